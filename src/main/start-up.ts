@@ -1,7 +1,6 @@
 import type { Desktop, DesktopWindow } from '../platform/desktop';
 import { openExternal, openPath, showItemInFolder } from '../platform/desktop/system';
-import { LANGUAGE_CHANGED } from '../shared/internal-channels';
-import { KEEP_DRAFTS, PAGE_IS_LISTENING, READ_DRAFTS } from '../shared/internal-channels';
+import { KEEP_DRAFTS, LANGUAGE_CHANGED, PAGE_IS_LISTENING, READ_DRAFTS } from '../shared/internal-channels';
 import { registerAIHandlers } from './ai/ai-handlers';
 import { registerSendQueueHandlers, startSendQueues, tellSendQueues } from './ai/queue/queued-sends';
 import { backgroundTaskManager } from './bash/background-tasks';

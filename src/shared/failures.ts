@@ -51,6 +51,7 @@ export const FAILURES = {
   requestFailed: row('Network request failed: {reason}', { en: '{reason}', zh: '{reason}' }),
   noModelList: row('There is no list of models at this address', { zh: '此地址没有模型列表' }),
   emptyAnswer: row(EMPTY_ANSWER.en, EMPTY_ANSWER),
+  emptyRun: row('Renderer received empty AI stream', EMPTY_ANSWER),
   emptyStream: row(
     'Renderer received AI_STREAM_DONE without any text, reasoning, tool call, or AI_STREAM_ERROR event.',
     EMPTY_ANSWER,
@@ -514,11 +515,24 @@ export const isFailure = (error: unknown, ...rows: readonly Failure[]): boolean 
 /** The row of a thrown or stored text, with what stands in it for the names in braces. */
 export function findFailure(text: string): { row: Failure; values: Record<string, string> } | undefined {
   for (const row of Object.values<Failure>(FAILURES)) {
-    const [start = ''] = row.text.split('{', 1);
-    const match = text.startsWith(start) && patternOf(row.text).exec(text);
+    const match = hasPieces(text, row.text) && patternOf(row.text).exec(text);
     if (match) return { row, values: { ...match.groups } };
   }
   return undefined;
+}
+
+/** Whether the fixed pieces of a row follow each other in the text: the regular expression alone takes long to fail on a long one. */
+function hasPieces(text: string, pattern: string): boolean {
+  const [start = '', ...pieces] = pattern.split(/\{\w+\}/);
+  let end = start.length;
+  return (
+    text.startsWith(start) &&
+    pieces.every((piece) => {
+      const at = text.indexOf(piece, end);
+      end = at + piece.length;
+      return at >= 0;
+    })
+  );
 }
 
 export const fill = (

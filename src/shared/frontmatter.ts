@@ -124,7 +124,7 @@ const LIST_ITEM = new RegExp(String.raw`\s*(?:${QUOTED})\s*(?=,|$)|[^,]+`, 'g');
 const QUOTED_OR_COMMENT = new RegExp(String.raw`(?<![^\s[,])(?:${QUOTED})|(?:^|\s)(#(?:[^\S\n].*)?)$`, 'gm');
 /** "title: >-" or "title: |", and the text on the lines below. */
 const BLOCK_TEXT = /^[ \t]*([>|])[-+\d]*[ \t]*(?:#.*)?\r?\n/;
-const INNER_KEYS = /^\s*\n\s*(?!["'[{]|-\s)[^\s:][^:\n]*:(?:\s|$)/;
+const INNER_KEYS = /^[^\S\n]*\n\s*(?!["'[{]|-\s)[^\s:][^:\n]*:(?:\s|$)/;
 /** "&name", to which other properties may refer. */
 const ANCHOR = /^[ \t]*&\S+[ \t]*(?=\n)/;
 

@@ -2,6 +2,7 @@ import { Type } from 'typebox';
 
 import type { EventSink } from '../../platform/desktop/types';
 import { startOf } from '../../shared/cut-text';
+import { FAILURES } from '../../shared/failures';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { ProjectConfirmResponse } from '../../shared/types/chat';
 import { type PendingAnswers, waitForAnswer } from '../ipc/wait-for-answer';
@@ -57,7 +58,7 @@ export const createSetProjectTool = (
     accepts: Type.Object({ ...parameters.properties, project: Type.Union([Type.String(), Type.Null()]) }),
     async run({ project: wanted, reason }, signal, callId) {
       const vault = getVaultPath();
-      if (!vault) return { error: 'Vault path not configured' };
+      if (!vault) return { error: FAILURES.noVaultPath.text };
       const project = (wanted ?? INBOX) === INBOX ? null : wanted;
       if (project !== null && !projectService.projectExists(vault, project)) {
         return {

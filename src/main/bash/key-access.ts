@@ -133,7 +133,9 @@ function homeWrittenOut(): RegExp {
   const names = homedir()
     .split(/[\\/]/)
     .map((name) => escapeForRegExp(name).replaceAll(' ', '\\\\? '));
-  return new RegExp(`${names.join('[\\\\/]+').replace(/^(\w):/, '(?:$1:|/$1)')}(?![^\\s"'\\\\/])`, 'gi');
+  const home = names.join('[\\\\/]+').replace(/^(\w):/, '(?:$1:|/$1)');
+  // A row of slashes counts once, because it would take long to begin anew at each of them.
+  return new RegExp(`${names[0] === '' ? '(?<![\\\\/])' : ''}${home}(?![^\\s"'\\\\/])`, 'gi');
 }
 
 /** Any variable may hold a part of the way to the data folder, as in "a=.loc; cat ~/${a}al/share". */

@@ -68,7 +68,8 @@ async function complete(
   { config, temperature, maxTokens, signal, timeoutMs, isImpatient, title = 'Marigrove AI Lab' }: Question,
   context: Parameters<typeof completeChat>[1],
 ): Promise<AssistantMessage> {
-  if (!getProviderById(config.providerId)) throw new Error(`Provider not found: ${config.providerId}`);
+  if (!getProviderById(config.providerId))
+    throw new Error(`${FAILURES.noProvider.text}: ${config.providerId}`);
   const model = buildCustomModel(config);
   const timeout = timeoutMs === undefined ? undefined : AbortSignal.timeout(timeoutMs);
   const options = {

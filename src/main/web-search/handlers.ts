@@ -94,7 +94,7 @@ async function testSearchProvider(provider: SearchProviderConfig): Promise<TestO
 
 async function resetPresetSkills(forceSyncPresetSkills: ForceSyncPresetSkills): Promise<PresetSkillReset> {
   const vaultPath = getVaultPath();
-  if (!vaultPath) return { success: false, message: 'Vault path not configured.' };
+  if (!vaultPath) return { success: false, message: `${FAILURES.noVaultPath.text}.` };
   try {
     const result = await forceSyncPresetSkills(vaultPath);
     const { installed, errors } = result;

@@ -27,7 +27,7 @@ export function getOrderedProviders({ providers }: SearchConfig): SearchProvider
 /** Tries one provider after the other and answers with the first success. */
 export async function runFallback<Answer>(
   providers: SearchProviderConfig[],
-  label: string,
+  label: 'Fetch' | 'Search',
   operation: (provider: SearchProviderConfig) => Promise<Answer>,
 ): Promise<Answer> {
   const failures: { kind: string; message: string }[] = [];
@@ -44,6 +44,10 @@ export async function runFallback<Answer>(
   if (failures.every(({ kind }) => kind === 'auth')) {
     throw errorOf(FAILURES.allKeysRefused);
   }
-  const last = failures.at(-1)?.message;
-  throw new Error(`All ${label.toLowerCase()} providers failed (${failures.length} tried). Last: ${last}`);
+  const { allFetchProvidersFailed, allSearchProvidersFailed } = FAILURES;
+  const reason = failures.at(-1)?.message ?? '';
+  throw errorOf(label === 'Fetch' ? allFetchProvidersFailed : allSearchProvidersFailed, {
+    n: failures.length,
+    reason,
+  });
 }

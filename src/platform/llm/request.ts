@@ -50,7 +50,8 @@ interface DialectChange {
 export function changeAfter(refusal: string, dialect: Dialect, stream: boolean): DialectChange | undefined {
   const { asksForUsage, takesTemperature, outputLimit, reasoning, describesNoParameters } = dialect;
   const lasting = (fields: Partial<Dialect>): DialectChange => ({ fields, isLasting: true });
-  if (!stream && !dialect.onlyStreams && /stream|流式/i.test(refusal)) return lasting({ onlyStreams: true });
+  if (!stream && !dialect.onlyStreams && /(?<!up)stream|流式/i.test(refusal))
+    return lasting({ onlyStreams: true });
   if (takesTemperature && refusal.includes('temperature')) return lasting({ takesTemperature: false });
   if (asksForUsage && /stream_options|include_usage/.test(refusal)) return lasting({ asksForUsage: false });
   if (reasoning !== 'never' && refusal.includes('reasoning_content')) {

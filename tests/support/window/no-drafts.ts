@@ -13,4 +13,4 @@ beforeEach(async () => {
   await loadDrafts();
 });
 
-afterAll(loadDrafts); // ends its timer, which would fire when the page is gone
+afterAll(() => loadDrafts()); // ends its timer, which would fire when the page is gone

@@ -1,5 +1,6 @@
 import { isAbsolute, relative, sep } from 'node:path';
 
+import { FAILURES } from '../../../shared/failures';
 import { messageOf } from '../../../shared/values';
 import { appFolders } from '../../app-folders';
 import { followMovedVault, getVaultPath } from '../current-vault';
@@ -19,7 +20,7 @@ const refused = (error: string): PathCheck => ({ valid: false, fullPath: '', err
 /** Validates a path from a model that has to be in the vault. */
 export async function validateVaultPath(relativePath: string): Promise<PathCheck> {
   const vault = getVaultPath();
-  if (!vault) return refused('Vault not configured');
+  if (!vault) return refused(FAILURES.noVault.text);
   const path = relativePath.trim();
   if (!path) return refused('Path is empty');
   try {

@@ -6,7 +6,7 @@ import type { FileTypeStat, VaultStats } from '../../../shared/types/notes';
 import { localDay } from '../../local-day';
 import { readEach, scanMarkdownFiles, walk } from '../files/vault-walk';
 import { parseFrontmatter } from '../notes/frontmatter';
-import { creationTimeOf } from '../notes/note-figures';
+import { creationTimeOf, extractTags } from '../notes/note-figures';
 import { readNoteText } from '../notes/note-text';
 
 const RECENT_MS = 7 * 24 * 60 * 60 * 1000;
@@ -15,9 +15,9 @@ const RECENT_MS = 7 * 24 * 60 * 60 * 1000;
 export async function getAllTags(vaultPath: string): Promise<string[]> {
   const tags = await readEach(await scanMarkdownFiles(vaultPath), async (path) => {
     const { frontmatter } = parseFrontmatter(await readNoteText(join(vaultPath, path)));
-    return frontmatter.tags;
+    return extractTags(frontmatter);
   });
-  return [...new Set(tags.flatMap((value) => value ?? []))].filter((tag) => tag !== '');
+  return [...new Set(tags.flatMap((found) => found ?? []))];
 }
 
 export async function getVaultStats(vaultPath: string): Promise<VaultStats> {

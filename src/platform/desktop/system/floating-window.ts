@@ -37,7 +37,10 @@ export async function openFloatingWindow(windowClass: string, show: () => Promis
   // Until it is shown, a window lies directly in the root window.
   const hidden = display && (await findWindow(display, windowClass, () => childrenOf(display, display.root)));
   if (hidden) refuseKeyboard(display, hidden);
-  await show();
+  await show().catch((error: unknown) => {
+    display?.close();
+    throw error;
+  });
   const list = display && (await internAtom(display, '_NET_CLIENT_LIST'));
   const window =
     list && (await findWindow(display, windowClass, () => getProperty(display, display.root, list)));

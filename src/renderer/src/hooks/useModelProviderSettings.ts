@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { toast } from 'sonner';
 
+import { sayPreset } from '../../../shared/preset-words';
 import type { ModelConfig, ProviderConfig } from '../../../shared/types/settings';
 import { getLanguage } from '../lib/language';
 import { offerUndo } from '../lib/offer-undo';
@@ -117,7 +118,9 @@ export function useModelProviderSettings(text: ModelProviderText) {
       // Nothing asks before, and a deleted API key cannot be read again at most services.
       void save(remove, () => {
         const name = before.providers.find((provider) => provider.id === id)?.name ?? '';
-        offerUndo(TEXT[getLanguage()].providerDeleted, name, () => save(restoreProvider(id, before)));
+        offerUndo(TEXT[getLanguage()].providerDeleted, sayPreset(name, getLanguage()), () =>
+          save(restoreProvider(id, before)),
+        );
       });
     },
     handleAddModelsFromProvider: (providerId: string, models: SelectedModelInfo[]) =>

@@ -25,7 +25,7 @@ function subscribe(reader: () => void): () => void {
   readers.add(reader);
   if (readers.size === 1) {
     window.addEventListener('focus', tellTime);
-    tellTime();
+    timer = setTimeout(tellTime, MINUTE_MS - ageOf(now));
   }
   return () => {
     readers.delete(reader);

@@ -71,7 +71,7 @@ export function useWindowSettings() {
     chooseVault: async (vaultPath: string): Promise<void> => {
       show({ vaultPath });
       await window.api.setConfig('vaultPath', vaultPath).catch(reportUnsaved);
-      await loadDrafts();
+      await loadDrafts('ofVault');
       void loadFolders();
     },
     changeInboxPath: (inboxPath: string) => show({ inboxPath }),

@@ -11,3 +11,15 @@ test('what is typed while another vault opens stays', async () => {
   await loadDrafts();
   expect(readDraft('quick-capture')).toBe('sk-12');
 });
+
+test('another vault leaves a typed secret in its form', async () => {
+  const typed = { name: 'Mine', apiKey: 'sk-1' };
+  keepDraft('provider:1', typed, ['name']);
+  window.internal.readDrafts = async () => ({
+    vaultPath: '/third',
+    general: { 'provider:1': { name: 'Mine' } },
+    ofVault: {},
+  });
+  await loadDrafts('ofVault');
+  expect(readDraft('provider:1')).toEqual(typed);
+});

@@ -23,18 +23,21 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 
 const draftsFor = (name: DraftName) => (draftPlace(name)?.ofVault ? ofOpenVault : general);
 
-/** For a new page, and after another vault was opened. */
-export async function loadDrafts(): Promise<void> {
+/**
+ * For a new page, or after another vault was opened. That changes nothing in the `general` ones, and a typed secret
+ * stands on this page alone.
+ */
+export async function loadDrafts(part: 'all' | 'ofVault' = 'all'): Promise<void> {
   reportDrafts();
   await window.internal.keepDrafts(takeLastChanges());
   const stored = await window.internal.readDrafts();
   vaultPath = stored.vaultPath;
-  general = new Map(Object.entries(stored.general));
+  if (part === 'all') general = new Map(Object.entries(stored.general));
   ofOpenVault = new Map(Object.entries(stored.ofVault));
   // Race condition: the person may have typed on meanwhile.
   for (const change of [...unconfirmed, ...unreported.values()]) {
-    if (change.vaultPath === '') put(general, change);
-    else if (change.vaultPath === vaultPath) put(ofOpenVault, change);
+    const isMissing = change.vaultPath === '' ? part === 'all' : change.vaultPath === vaultPath;
+    if (isMissing) put(change.vaultPath === '' ? general : ofOpenVault, change);
   }
   takeOldDrafts();
   tellListeners();

@@ -276,7 +276,7 @@ function takeFiles(rows: InboxRow[], files: InboxFile[], kept: Record<string, Ke
     const { hash, ...choices } = kept[file.path] ?? { hash: '' };
     return {
       ...NO_CHOICES,
-      ...(hash === hashOf(file) && choices),
+      ...(hash !== '' && hash === hashOf(file) && choices),
       file,
       isScanning: false,
       isMoving: false,

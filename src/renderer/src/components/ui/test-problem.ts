@@ -14,7 +14,7 @@ const SIGNS: [problem: keyof typeof TEST_PROBLEMS.en, sign: RegExp, ...failures:
     FAILURES.pageForModel,
     FAILURES.speechIsWebPage,
   ],
-  ['vector', /^$/, FAILURES.noVector],
+  ['vector', /(?!)/, FAILURES.noVector],
   ['secure', /SSL|certificate/],
   ['name', /ENOTFOUND/],
   [

@@ -175,7 +175,7 @@ export function applyEmptyStreamError(parts: MessagePart[]): MessagePart[] {
   if (parts.some(({ type }) => type === 'error')) return parts;
   return applyStreamError(parts, {
     category: 'unknown',
-    message: 'Renderer received empty AI stream',
+    message: FAILURES.emptyRun.text,
     hint: '',
     raw: textOf(FAILURES.emptyStream),
   });

@@ -1,5 +1,6 @@
 import { flushSync } from 'react-dom';
 
+import { AI_ERRORS } from '../../../../shared/ai-errors';
 import { appendReasoningDelta, appendTextDelta } from '../../../../shared/answer-parts';
 import type { ChatMessage, ClassifiedAIError, MessagePart } from '../../../../shared/types/messages';
 import { isRecord } from '../../../../shared/values';
@@ -123,8 +124,8 @@ const classify = (error: unknown): ClassifiedAIError =>
     ? error
     : {
         category: 'unknown',
-        message: 'AI 服务暂时不可用',
-        hint: '请稍后重试，如持续出现请查看技术详情',
+        message: AI_ERRORS.unknown.message.zh,
+        hint: AI_ERRORS.unknown.hint.zh,
         raw: String(error),
       };
 

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 
 import type { ToolCatalogEntry } from '../../../../../shared/types/chat';
 import type { SkillListItem } from '../../../../../shared/types/skills';
@@ -36,7 +36,8 @@ export const useSkillList = (isAgentAtWork = false): SkillListItem[] | undefined
 /** In the words of the window. */
 export function useToolCatalog(): ToolCatalogEntry[] | undefined {
   const language = useLanguage();
-  return useCachedList(tools)?.map((tool) => sayTool(tool, language));
+  const catalog = useCachedList(tools);
+  return useMemo(() => catalog?.map((tool) => sayTool(tool, language)), [catalog, language]);
 }
 
 function useCachedList<Item>(list: CachedList<Item>, refreshKey?: boolean): Item[] | undefined {

@@ -2,6 +2,7 @@ import { ChevronUp } from 'lucide-react';
 import { memo, type ReactNode, useLayoutEffect, useRef } from 'react';
 
 import { findAIError, sayAIError } from '../../../../../shared/ai-errors';
+import { describeFailure } from '../../../../../shared/describe-failure';
 import type { ChatStatus } from '../../../../../shared/types/chat';
 import type { CompactResult } from '../../../../../shared/types/compaction';
 import type { Deliverable } from '../../../../../shared/types/deliverables';
@@ -151,5 +152,5 @@ const findLastError = (messages: ChatMessage[]): ErrorPart | undefined =>
 const isWholeCard = (error: ErrorPart, language: Language): boolean =>
   sayAIError(error, language).reason === sayFailure(error, language);
 
-const sayFailure = ({ text }: ErrorPart, language: Language): string =>
-  findAIError(text)?.message[language] ?? text;
+const sayFailure = (error: ErrorPart, language: Language): string =>
+  findAIError(error.text)?.message[language] ?? describeFailure(error.text, language);

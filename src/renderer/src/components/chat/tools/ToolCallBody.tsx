@@ -1,6 +1,8 @@
+import { findAIError } from '../../../../../shared/ai-errors';
 import { describeFailure } from '../../../../../shared/describe-failure';
 import { findFailure } from '../../../../../shared/failures';
 import { useLanguage, useText } from '../../../lib/language';
+import { parseRecord } from '../../../lib/read-result';
 import { findSubagentId } from '../cards/subagent/read-subagent';
 import { SubagentResultBlock } from '../cards/subagent/SubagentResultBlock';
 import { RawText, RunningLine } from './ResultLines';
@@ -40,11 +42,12 @@ export function ToolCallBody(props: ToolCallBodyProps) {
     );
   }
   // Of a call that was refused or has ended early there is a sentence of ours, and no answer of the tool.
-  const isOurs = status === 'error' && result !== undefined && findFailure(result) !== undefined;
+  const sentence = status === 'error' && result && !parseRecord(result) ? result : '';
+  const said =
+    findAIError(sentence)?.message[language] ??
+    (findFailure(sentence) && describeFailure(sentence, language));
   return (
-    <div className="tool-card-body">
-      {isOurs ? <PlainCall args={args} result={describeFailure(result, language)} /> : renderBody(props)}
-    </div>
+    <div className="tool-card-body">{said ? <PlainCall args={args} result={said} /> : renderBody(props)}</div>
   );
 }
 

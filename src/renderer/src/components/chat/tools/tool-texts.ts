@@ -119,7 +119,7 @@ const zh: typeof en = {
   generatingImage: '正在生成图片...',
   unreadableResult: '图片生成结果解析失败',
   imageNotConfigured: '图片生成未配置',
-  configureImages: '图片生成功能未配置。请引导用户到设置页的“图片”标签页选择供应商并配置 API Key。',
+  configureImages: '请在「设置 → 图片」中选择供应商并填写 API Key。',
   imageFailed: '图片生成失败',
   generated: '已生成',
   enlarge: '点击查看大图',

@@ -73,8 +73,6 @@ export function GeneralSettingsPanel({
               value={inboxPath}
               onChange={onInboxPathChange}
               folders={vaultFolders}
-              placeholder={text.inboxPlaceholder}
-              searchPlaceholder={text.inboxSearch}
               hintText={text.inboxHint}
             />
             <Button onClick={() => void onSaveInboxPath()}>{text.save}</Button>

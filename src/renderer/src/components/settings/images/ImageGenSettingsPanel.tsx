@@ -26,7 +26,10 @@ export function ImageGenSettingsPanel() {
           key={card.provider.id}
           {...card}
           isEditing={card.provider.id === editedId}
-          onEditingChange={(isEditing) => setEditedId(isEditing ? card.provider.id : '')}
+          onEditingChange={(isEditing) => {
+            const { id } = card.provider;
+            setEditedId((shown) => (isEditing ? id : shown === id ? '' : shown));
+          }}
           globalProviders={globalProviders}
           actions={actions}
         />

@@ -1,6 +1,5 @@
 import { Trash2 } from 'lucide-react';
 
-import { BUILTIN_IMAGE_PROVIDERS } from '../../../../../shared/image-presets';
 import { sayPreset } from '../../../../../shared/preset-words';
 import type { TestOutcome } from '../../../../../shared/types/outcome';
 import type { ImageProviderConfig, ProviderConfig } from '../../../../../shared/types/settings';

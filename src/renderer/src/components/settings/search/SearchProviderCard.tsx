@@ -52,7 +52,10 @@ export function SearchProviderCard({
     actions.remove(id);
   };
   const toggleForm = () => {
-    if (isFormOpen) draft.drop();
+    if (isFormOpen) {
+      draft.drop();
+      actions.forgetTest(id);
+    }
     onEditingChange(!isFormOpen);
   };
 

@@ -51,7 +51,10 @@ export function SearchSettingsPanel() {
           key={card.provider.id}
           {...card}
           isEditing={card.provider.id === editedId}
-          onEditingChange={(isEditing) => setEditedId(isEditing ? card.provider.id : '')}
+          onEditingChange={(isEditing) => {
+            const { id } = card.provider;
+            setEditedId((shown) => (isEditing ? id : shown === id ? '' : shown));
+          }}
           actions={actions}
         />
       ))}

@@ -5,7 +5,7 @@ import { describeFailure } from '../../../../../../shared/describe-failure';
 import { classNames } from '../../../../lib/class-names';
 import { useLanguage, useText } from '../../../../lib/language';
 import { getAgentVariant } from './agent-variant';
-import type { SubagentBatch, SubagentResult } from './read-subagent';
+import { sayOutput, type SubagentBatch, type SubagentResult } from './read-subagent';
 import { SUBAGENT_TEXT } from './subagent-texts';
 import { TextButton } from './TextButton';
 
@@ -69,7 +69,7 @@ function BatchRow(result: SubagentResult) {
       <p
         className={classNames('truncate pl-6 text-xs', error ? 'text-destructive' : 'text-muted-foreground')}
       >
-        {describeFailure(error || output, language)}
+        {error ? describeFailure(error, language) : sayOutput(output, language)}
       </p>
     </li>
   );

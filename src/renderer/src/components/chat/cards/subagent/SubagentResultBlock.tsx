@@ -11,7 +11,7 @@ import { RawText } from '../../tools/ResultLines';
 import type { ToolCardStatus } from '../../tools/tool-status';
 import { DEFAULT_AGENT_TYPE, getAgentTypeLabel, getAgentVariant } from './agent-variant';
 import { BatchSummary } from './BatchSummary';
-import { parseSubagentArgs, parseSubagentResult, type SubagentResult } from './read-subagent';
+import { parseSubagentArgs, parseSubagentResult, sayOutput, type SubagentResult } from './read-subagent';
 import { SUBAGENT_TEXT } from './subagent-texts';
 import { TextButton } from './TextButton';
 
@@ -155,7 +155,8 @@ function SingleResult({ type, result, onOpenSidebar }: SingleResultProps) {
   const language = useLanguage();
   const text = SUBAGENT_TEXT[language];
   const [isExpanded, setIsExpanded] = useState(false);
-  const { output, error, success, turns, toolCalls } = result;
+  const { error, success, turns, toolCalls } = result;
+  const output = sayOutput(result.output, language);
   const isLong = output.length > PREVIEW_CHARS;
   return (
     <Frame type={type}>

@@ -1,3 +1,5 @@
+import { FAILURES } from '../../../../../../shared/failures';
+import type { Language } from '../../../../../../shared/types/settings';
 import { isRecord, numberOr } from '../../../../../../shared/values';
 import { listOr, parseJson, shownText } from '../../../../lib/read-result';
 
@@ -50,6 +52,10 @@ export function parseSubagentResult(
   }
   return 'agentType' in answer ? readResult(answer) : undefined;
 }
+
+/** What a sub-agent wrote, as it is, or that it wrote nothing, in this language. */
+export const sayOutput = (output: string, language: Language): string =>
+  output === FAILURES.subagentSilent.text ? FAILURES.subagentSilent[language] : output;
 
 /** Id of the sub-agent that a finished call opens: in a batch, the first one that started. Empty when there is none. */
 export function findSubagentId(result: string | undefined): string {
