@@ -7,6 +7,8 @@ import type { SessionMetaEntry } from './session-records';
 
 const logger = log.scope('auto-archive');
 const DAY_MS = 86_400_000;
+/** No shorter pause counts as an absence: somebody may talk to the agent once a week. */
+const HOLIDAYS_MS = 14 * DAY_MS;
 
 /**
  * Archives the conversations in which nobody has written for that many days, unless they are pinned or in a folder, or
@@ -44,7 +46,7 @@ function findCutOff(sessions: SummarizedSession[], limitMs: number): number {
   let last = times[0] ?? now;
   for (const time of times) {
     const pause = last - time;
-    const wasAway = pause > limitMs / 2; // three weeks of holidays must not use up the thirty days
+    const wasAway = pause > Math.max(limitMs / 2, HOLIDAYS_MS); // three weeks of holidays must not use up the thirty days
     const counted = wasAway ? Math.min(pause, DAY_MS) : pause;
     if (counted > left) break;
     left -= counted;

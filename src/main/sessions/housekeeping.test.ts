@@ -89,6 +89,12 @@ test.each([20, 29, 33, 42])(
   },
 );
 
+test('somebody who begins one conversation a week keeps one with a limit of seven days', async () => {
+  const vault = newVault();
+  for (const days of [0, 7.5, 15, 22.5]) await leftAlone(vault, days);
+  expect(await runAutoArchive(7)).toEqual({ archived: 3 });
+});
+
 test('an old conversation that leaves its folder is not archived for a while', async () => {
   const vault = newVault();
   for (const days of [0, 10, 20, 30]) await leftAlone(vault, days);
