@@ -35,7 +35,7 @@ import { registerConversationHandlers } from './sessions/handlers';
 import { migrateToJSonlOnly } from './sessions/older-stores';
 import { registerSessionHandlers } from './sessions/session-handlers';
 import { startSessions } from './sessions/session-system';
-import { getStoredVaultPath } from './settings/config-store';
+import { getAutoArchiveDays, getStoredVaultPath } from './settings/config-store';
 import { registerCoreHandlers } from './settings/core-handlers';
 import { registerIncubationHandlers, registerSkillHandlers } from './skills/handlers';
 import { forceSyncPresetSkills, startPresetSkills } from './skills/preset-skill-service';
@@ -61,7 +61,6 @@ import { updateTitleBarOverlay } from './window/title-bar';
 import { createTray, openQuickCapture, showMainWindow } from './window/tray';
 
 const QUICK_CAPTURE = '--quick-capture';
-const ARCHIVED_AFTER_DAYS = 30;
 /** In a large vault it takes seconds, which the window needs for itself at first. */
 const ARCHIVE_AFTER_START_MS = 10_000;
 
@@ -198,7 +197,7 @@ function migrateAndCleanUp(): void {
   migrateLegacyTTSConfig().catch((error) => log.scope('tts/migration').error('Migration failed:', error));
   migrateToJSonlOnly();
   const archive = () =>
-    runAutoArchive(ARCHIVED_AFTER_DAYS).catch((error) =>
+    runAutoArchive(getAutoArchiveDays()).catch((error) =>
       log.scope('auto-archive').debug('Startup auto-archive failed', { err: String(error) }),
     );
   setTimeout(() => void archive(), ARCHIVE_AFTER_START_MS).unref();

@@ -86,6 +86,9 @@ export const DEFAULT_MEMORY_SYSTEM_CONFIG: MemorySystemConfig = {
 
 export const DEFAULT_AUTO_COMPACT_TOKEN_THRESHOLD = 100_000;
 
+/** Where nothing is stored: no default is written to the settings for it. */
+export const DEFAULT_AUTO_ARCHIVE_DAYS = 30;
+
 /** The settings document of a new installation. */
 export const DEFAULT_SETTINGS: AppSettings = {
   vaultPath: '',

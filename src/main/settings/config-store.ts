@@ -1,4 +1,5 @@
 import {
+  DEFAULT_AUTO_ARCHIVE_DAYS,
   DEFAULT_AUTO_COMPACT_TOKEN_THRESHOLD,
   DEFAULT_GOAL_SETTINGS,
   DEFAULT_IMAGE_GEN_CONFIG,
@@ -76,6 +77,9 @@ export const getAutoCompactTokenThreshold = (): number =>
   numberOr(getConfig('autoCompactTokenThreshold'), DEFAULT_AUTO_COMPACT_TOKEN_THRESHOLD);
 export const setAutoCompactTokenThreshold = (tokens: number): void =>
   setConfig('autoCompactTokenThreshold', tokens);
+
+export const getAutoArchiveDays = (): number =>
+  numberOr(getConfig('autoArchiveDays'), DEFAULT_AUTO_ARCHIVE_DAYS);
 
 /** A stored record is returned as it is, without defaults for missing fields. */
 export function getGoalSettings(): GoalSettings {

@@ -233,7 +233,7 @@ export interface AppSettings {
   conversationPreviewLines: number;
   schedule: ScheduleStore;
   pet: PetConfig;
-  /** Absent or 0 means that the conversation list archives nothing by itself. */
+  /** 0 means never. */
   autoArchiveDays?: number;
   /** Absolute or relative to the vault. */
   canvasDir?: string;

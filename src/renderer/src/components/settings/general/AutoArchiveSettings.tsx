@@ -1,6 +1,7 @@
 import { Folder } from 'lucide-react';
 import { useState } from 'react';
 
+import { DEFAULT_AUTO_ARCHIVE_DAYS } from '../../../../../shared/default-settings';
 import { useLoaded } from '../../../hooks/useLoaded';
 import { useNotice } from '../../../hooks/useNotice';
 import { useText } from '../../../lib/language';
@@ -20,7 +21,7 @@ export function AutoArchiveSettings() {
   const text = useText(SETTINGS_TEXT);
   const stored = useLoaded(async () => {
     const days = await window.api.getConfig('autoArchiveDays');
-    return typeof days === 'number' ? days : 0;
+    return typeof days === 'number' ? days : DEFAULT_AUTO_ARCHIVE_DAYS;
   });
   const [typed, setTyped] = useState<number>();
   const days = typed ?? stored.value;

@@ -75,6 +75,13 @@ test.each([
   expect(screen.getByRole('button').textContent).toBe('Auto archive setting saved.');
 });
 
+test('the days of the archive are those that count when nothing is stored', async () => {
+  playBridge({ getConfig: async () => null });
+  render(<AutoArchiveSettings />);
+  await settle();
+  expect(screen.getByRole<HTMLInputElement>('spinbutton').value).toBe('30');
+});
+
 test('the account for tracing is saved whole and without blanks', async () => {
   const config = { enabled: false, host: 'https://trace.test', publicKey: '', secretKey: '' };
   const bridge = playBridge({ getLangfuseConfig: async () => config, setLangfuseConfig: async () => true });
