@@ -71,6 +71,16 @@ test('damage costs no more than the damaged lines', async () => {
   expect(textsOf(await reopen(session))).toEqual(['one', 'two', 'three', 'four']);
 });
 
+test('a line that a merge has written twice counts once', async () => {
+  const session = createSession(newFolder(), '');
+  say(session, 'one');
+  say(session, 'two');
+  const lines = readFileSync(session.path, 'utf8').split('\n').slice(1);
+  appendFileSync(session.path, lines.join('\n'));
+  const reopened = await reopen(session);
+  expect([textsOf(reopened), reopened.hasBranches]).toEqual([['one', 'two'], false]);
+});
+
 test('nothing is written to the empty mount point of a disk that is away', () => {
   const disk = newFolder();
   const session = createSession(join(disk, 'sessions'), disk);
