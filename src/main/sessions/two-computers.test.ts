@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 
 import { expect, test, vi } from 'vitest';
 
@@ -32,8 +33,10 @@ async function openComputers(count: number) {
     setVaultPath(vault);
     return vault;
   };
-  const on = async <Result>(computer: number, work: (session: MarigroveSessionManager) => Result) =>
-    work(await openConversation(id, start(computer)));
+  const on = async <Result>(computer: number, work: (session: MarigroveSessionManager) => Result) => {
+    await setTimeout(2); // of two steps in the same millisecond none would be the later one
+    return work(await openConversation(id, start(computer)));
+  };
   const list = (computer: number) => listSessionsFromJsonl(sessionsDirOf(start(computer)));
   const contentOf = (computer: number) => {
     const folder = sessionsDirOf(vaults[computer] ?? '');
@@ -101,6 +104,20 @@ test('a conversation that was archived on one computer is listed again when some
   await on(0, (session) => session.appendSessionMeta({ archived: true }));
   sync();
   expect(await list(0)).toMatchObject([{ isArchived: true, isPinned: true }]);
+});
+
+test('a conversation that was summarised on one computer keeps what the other has sorted', async () => {
+  const { sync, on, list } = await openComputers(2);
+  await on(0, (session) => {
+    session.appendCompaction('Bees sleep', session.getLeafId()!, 10);
+    session.appendUserMessage('From the first');
+    session.appendSessionMeta({ tags: ['first'] });
+  });
+  await on(1, (session) => session.appendSessionMeta({ pinned: true, folderId: 'f', tags: ['second'] }));
+  sync();
+  const sorted = { isPinned: true, folderId: 'f', tags: ['first', 'second'] };
+  expect([await list(0), await list(1)]).toMatchObject([[sorted], [sorted]]);
+  expect(await on(1, questions)).toEqual(['Where do bees sleep?', 'From the first']);
 });
 
 test('three computers agree, also when one goes on while the others merge, and nothing is written for ever', async () => {
@@ -193,27 +210,64 @@ test('a conversation is deleted with its copies, but not with messages that were
   expect([await list(0), await list(1)]).toEqual([[], []]);
 });
 
-test('after a merge in git the model gets what was said on both computers, until it is all summarised', async () => {
-  const { id, on } = await openComputers(2);
+/** Runs git, so to speak: both computers have added lines at the same place. */
+async function mergeInGit({ on }: Awaited<ReturnType<typeof openComputers>>, changes: Change[]) {
   const path = await on(0, (session) => session.getSessionFile());
   const start = readFileSync(path, 'utf8');
-  const writtenBy = (session: MarigroveSessionManager) =>
-    readFileSync(session.getSessionFile(), 'utf8').slice(start.length);
-  const ours = await on(0, (session) => {
-    session.appendUserMessage('From the first');
-    session.appendSessionMeta({ pinned: true });
-    return writtenBy(session);
-  });
-  const theirs = await on(1, (session) => {
-    const kept = session.appendUserMessage('From the second');
-    session.appendCompaction('Bees sleep', kept, 10);
-    session.persist();
-    session.appendSessionMeta({ tags: ['second'] });
-    session.appendRealUsage({ inputTokens: 10, totalTokens: 10, modelId: 'm' });
-    return writtenBy(session);
-  });
-  const merged = `${start}<<<<<<< HEAD\n${ours}=======\n${theirs}>>>>>>> other\n`;
+  const sides: string[] = [];
+  for (const [computer, change] of changes.entries()) {
+    sides.push(
+      await on(computer, (session) => {
+        change(session);
+        return readFileSync(session.getSessionFile(), 'utf8').slice(start.length);
+      }),
+    );
+  }
+  const merged = `${start}<<<<<<< HEAD\n${sides.join('=======\n')}>>>>>>> other\n`;
   writeFileSync(path, merged);
+  return { path, merged };
+}
+type Change = (session: MarigroveSessionManager) => void;
+
+test('after a merge in git the list knows what was sorted on both computers, and so does the next question', async () => {
+  for (const isAsked of [false, true]) {
+    const computers = await openComputers(2);
+    const { id, start, on, list } = computers;
+    const { path } = await mergeInGit(computers, [
+      (session) => session.appendSessionMeta({ pinned: true }),
+      (session) => {
+        session.setSessionName('Bees at night');
+        session.appendSessionMeta({ folderId: 'f' });
+      },
+    ]);
+    const vault = start(0);
+    const ask = async () => void (await openConversation(id, vault)).appendUserMessage('And now?');
+    if (isAsked) await runInSession(id, ask);
+    const sorted = [{ title: 'Bees at night', isPinned: true, folderId: 'f' }];
+    expect(await list(0)).toMatchObject(sorted);
+    const written = readFileSync(path, 'utf8');
+    await on(0, () => {});
+    expect(await list(0)).toMatchObject(sorted);
+    expect(readFileSync(path, 'utf8')).toBe(written);
+  }
+});
+
+test('after a merge in git the model gets what was said on both computers, until it is all summarised', async () => {
+  const computers = await openComputers(2);
+  const { id, on } = computers;
+  const { path, merged } = await mergeInGit(computers, [
+    (session) => {
+      session.appendUserMessage('From the first');
+      session.appendSessionMeta({ pinned: true });
+    },
+    (session) => {
+      const kept = session.appendUserMessage('From the second');
+      session.appendCompaction('Bees sleep', kept, 10);
+      session.persist();
+      session.appendSessionMeta({ tags: ['second'] });
+      session.appendRealUsage({ inputTokens: 10, totalTokens: 10, modelId: 'm' });
+    },
+  ]);
 
   const all = ['Where do bees sleep?', 'From the first', 'From the second'];
   expect(await on(0, questions)).toEqual(all);

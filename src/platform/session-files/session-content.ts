@@ -61,12 +61,13 @@ export class SessionContent {
     if (!entry || this.isRepeated(entry)) return;
     const followed = this.tipsBefore(entry);
     // A compaction replaces everything before it. One that was made in a branch does not know the others.
-    if (entry.type === 'compaction' && followed.length < this.tips.size) return;
+    const isPartial = entry.type === 'compaction' && followed.length < this.tips.size;
+    const effective = isPartial ? withoutEffect(entry) : entry;
     for (const id of followed) this.tips.delete(id);
     this.tips.add(entry.id);
-    this.inFile.push(entry);
+    this.inFile.push(effective);
     if (this.tips.size > 1) this.ordered = undefined;
-    else if (this.ordered !== this.inFile) this.ordered?.push(entry);
+    else if (this.ordered !== this.inFile) this.ordered?.push(effective);
     this.places.set(entry.id, { entry, end });
   }
 
@@ -90,6 +91,17 @@ export class SessionContent {
     return [parent ?? '', ...textList(joinedIds)].filter((id) => this.tips.has(id));
   }
 }
+
+/** Keeps the place of an entry, because later ones name it as their parent. */
+const withoutEffect = ({ id, parentId, timestamp, joinedIds }: SessionEntry): SessionEntry => ({
+  type: 'custom',
+  customType: 'without_effect',
+  id,
+  parentId,
+  timestamp,
+  ...(joinedIds && { joinedIds }),
+  data: null,
+});
 
 /** Recognises a line in another file. Ids alone are short, and unique only in their own file. */
 const keyOf = (line: Record<string, unknown>): string =>
