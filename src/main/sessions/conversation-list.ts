@@ -5,7 +5,7 @@ import { textList } from '../../shared/values';
 import { getSessionsDir } from './data-folders';
 import { hasOwnName } from './session-paths';
 import { readSummaryAndTime, type SessionSummary } from './session-summary';
-import { takeInCopies } from './take-in-copies';
+import { joinMerged, takeInCopies } from './take-in-copies';
 
 export interface SummarizedSession {
   path: string;
@@ -16,7 +16,7 @@ export interface SummarizedSession {
 
 /**
  * Summaries of all conversations in a folder, in the order of the files. Takes in what only copies hold that a sync service
- * has made; otherwise no session is opened.
+ * has made, and joins what git has merged; otherwise no session is opened.
  */
 export async function summarizeSessions(folder = getSessionsDir()): Promise<SummarizedSession[]> {
   const sessions = new Map<string, SummarizedSession>();
@@ -37,6 +37,10 @@ export async function summarizeSessions(folder = getSessionsDir()): Promise<Summ
     const path = sessions.get(id)?.path ?? '';
     const changed = (await takeInCopies(path, paths)) ? summarize(path) : undefined;
     if (changed) sessions.set(id, changed);
+  }
+  for (const [id, { path, summary }] of sessions) {
+    const joined = summary.isUnjoined && (await joinMerged(path)) ? summarize(path) : undefined;
+    if (joined) sessions.set(id, joined);
   }
   return [...sessions.values()];
 }

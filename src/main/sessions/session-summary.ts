@@ -14,6 +14,8 @@ const HEAD_SIZE = 16 * 1024;
 const TAIL_SIZE = 64 * 1024;
 const PREVIEW_LENGTH = 80;
 const BYTES_PER_MESSAGE = 1000;
+/** The last of the conflict markers that git leaves in a file. */
+const CONFLICT_END = '>>>>>>>';
 
 export interface SessionSummary {
   id: string;
@@ -23,6 +25,8 @@ export interface SessionSummary {
   messageCount: number;
   meta: SessionMetaEntry | null;
   preview: string;
+  /** Git has merged the file and no later entry joins both sides: title and metadata are those of one. */
+  isUnjoined?: true;
 }
 
 interface CachedFile {
@@ -81,7 +85,7 @@ function summarizeEnds(path: string, size: number): SessionSummary | null {
 
 function toSummary(
   header: Line | undefined,
-  { name, meta, preview }: Pick<Findings, 'name' | 'meta' | 'preview'>,
+  { name, meta, preview, isUnjoined }: Omit<Findings, 'header' | 'userMessages'>,
   messageCount: number,
 ): SessionSummary | null {
   if (!header) return null;
@@ -93,6 +97,7 @@ function toSummary(
     messageCount,
     meta,
     preview: copyOf(formatPreview(preview)),
+    ...(isUnjoined && { isUnjoined }),
   };
 }
 
@@ -107,6 +112,7 @@ interface Findings {
   meta: SessionMetaEntry | null;
   userMessages: number;
   preview: string;
+  isUnjoined?: boolean;
 }
 
 function scan(bytes: Buffer): Findings {
@@ -115,7 +121,10 @@ function scan(bytes: Buffer): Findings {
   for (const [start, end] of lineRanges(bytes)) {
     let role: unknown = roleAtGlance(bytes, start, end);
     if (!role) {
-      const line = parseLine(bytes.toString('utf8', start, end)) ?? {};
+      const text = bytes.toString('utf8', start, end);
+      const line = parseLine(text) ?? {};
+      if (text.startsWith(CONFLICT_END)) found.isUnjoined = true;
+      if (line.joinedIds) found.isUnjoined = false;
       if (line.type === 'session') found.header = line;
       if (line.type === 'session_info') found.name = textOr(line.name, '');
       if (line.type === 'custom' && line.customType === 'session_meta') {

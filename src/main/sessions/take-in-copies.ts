@@ -10,8 +10,10 @@ import { MarigroveSessionManager } from './session-manager';
 
 const logger = log.scope('session-copies');
 
-/** For each copy: its state, and the file that has all of its lines. */
+/** For each copy: its state, and the file that has all of its lines. For each merged file: its state. */
 const takenIn = new Map<string, string>();
+
+const vaultOf = (path: string): string => dirname(dirname(dirname(path)));
 
 const stateOf = (copy: string, path: string): string => `${fileState(copy)} in ${fileIdentity(path)}`;
 
@@ -47,21 +49,35 @@ async function takeIn(
   for (const copy of copies.toSorted()) versions.push(await readSessionContent(copy)); // the same order everywhere
   const id = versions.find(({ header }) => header)?.header?.id ?? '';
   if (activeChatRuns.isBeingAnswered(id)) return false; // the next tool result has to follow its call
-  const session = await MarigroveSessionManager.open(path, dirname(dirname(dirname(path))));
+  const session = await MarigroveSessionManager.open(path, vaultOf(path));
   const newest = Math.max(...[path, ...copies].map((file) => statSync(file).mtimeMs)); // throws for a deleted file
   const hasChanged = keepDate(session, () => session.takeIn(versions), newest);
   copies.forEach(remember);
   return hasChanged;
 }
 
-/** Joins what git has merged into the file of a conversation, or a second program has written to it. */
-export function joinBranches(session: MarigroveSessionManager): void {
-  if (activeChatRuns.isActive(session.getSessionId()) || !existsSync(session.getSessionFile())) return;
+/**
+ * Joins what git has merged into the file of a conversation, or a second program has written to it. Returns whether the
+ * file has changed.
+ */
+export function joinBranches(session: MarigroveSessionManager): boolean {
+  if (activeChatRuns.isBeingAnswered(session.getSessionId()) || !existsSync(session.getSessionFile()))
+    return false;
   try {
-    keepDate(session, () => session.takeIn([]));
+    return keepDate(session, () => session.takeIn([]));
   } catch (error) {
     logger.warn('The branches of a conversation could not be joined:', session.getSessionFile(), error);
+    return false;
   }
+}
+
+/** The same for a conversation that may not be open. A file without branches is only read once. */
+export async function joinMerged(path: string): Promise<boolean> {
+  const state = fileState(path) ?? '';
+  if (takenIn.get(path) === state) return false;
+  takenIn.set(path, state);
+  const session = await MarigroveSessionManager.open(path, vaultOf(path)).catch(() => undefined);
+  return session !== undefined && joinBranches(session);
 }
 
 /** Whether a copy has something that the conversation lacks. */
