@@ -14,7 +14,7 @@ const PLATFORMS: Partial<Record<NodeJS.Platform, string>> = {
 
 const DESCRIPTION = `Run a shell command in the vault directory: file operations, git, npm, python, scripts.
 
-- The shell session is persistent: \`cd\` and \`export\` carry over to later calls in the same chat. Use \`cwd\` only for a one-off working folder, relative to the vault root.
+- Each command runs in a new shell. Only the folder (\`cd\`) and plain values (\`export NAME=value\`) carry over to later calls in the same chat; put \`source …/activate\` and \`export PATH=…:$PATH\` before each command that needs them, with \`&&\`. Use \`cwd\` only for a one-off working folder, relative to the vault root.
 - On a non-zero exit code, read the error output, find the cause and retry with a focused fix; never run the same failing command again. Usual causes: wrong path, command not found, permission denied, missing dependency.
 - Only non-interactive commands (no vim, no top, no password prompts).
 - Large outputs are truncated: prefer narrower commands. Read a stored output in parts, e.g. \`sed -n '1,300p' FILE\`.
