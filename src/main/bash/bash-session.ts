@@ -1,6 +1,6 @@
 import { log } from '../logging/logger';
 import { extractCwd, printCwdMarker } from './cwd-marker';
-import { splitCommands, withoutHereDocuments, withoutSubshells } from './shell-syntax';
+import { quoteForShell, splitCommands, withoutHereDocuments, withoutSubshells } from './shell-syntax';
 
 const logger = log.scope('bash-session');
 
@@ -39,9 +39,7 @@ export class ShellSession {
   wrapCommand(command: string): string {
     const pwd = process.platform === 'win32' ? 'pwd -W' : 'pwd';
     return [
-      TAKES_NEXT_LINES.test(command)
-        ? `eval ' ${command.replaceAll("'", `'\\''`)}'`
-        : command.replace(/\n$/, ''),
+      TAKES_NEXT_LINES.test(command) ? `eval ${quoteForShell(` ${command}`)}` : command.replace(/\n$/, ''),
       '__mg_exit=$?',
       printCwdMarker(pwd),
       'exit $__mg_exit',

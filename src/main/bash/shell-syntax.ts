@@ -53,6 +53,9 @@ export function withoutQuoting(command: string): string {
     .replace(/[{}]/g, '');
 }
 
+/** A text as one word of a command, whatever it holds. */
+export const quoteForShell = (text: string): string => `'${text.replaceAll("'", `'\\''`)}'`;
+
 /** Splits a command at its unquoted operators. The parts are trimmed, and empty ones are left out. */
 export function splitOutsideQuotes(command: string, operators: readonly string[]): string[] {
   const states = scanQuoteStates(command);

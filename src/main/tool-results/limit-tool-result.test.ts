@@ -30,6 +30,9 @@ test('of a long output the model gets beginning and end, and a file that holds i
   expect(fullResult).toMatch(
     /^\[输出过大已持久化: \d+KB, 9000 行\]\n\[文件: \.marigrove\/tool-results\/bash-2026-05-30T08-15-42-7Qm2\.txt\]/,
   );
+  expect(fullResult).toContain(
+    `sed -n '1,300p' '${vault}/.marigrove/tool-results/bash-2026-05-30T08-15-42-7Qm2.txt'`,
+  );
   expect(kept('bash-2026-05-30T08-15-42-7Qm2.txt')).toBe(stdout);
 });
 

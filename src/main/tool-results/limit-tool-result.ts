@@ -1,8 +1,12 @@
+import { resolve } from 'node:path';
+
 import type { AgentOptions } from '../../platform/agent';
 import { endOf, startOf } from '../../shared/cut-text';
 import { isRecord, messageOf, optionalText, parseRecord, tryTo } from '../../shared/values';
+import { quoteForShell } from '../bash/shell-syntax';
 import { log } from '../logging/logger';
 import { lengthWithin, maxTokensOf } from '../model/token-cost';
+import { getVaultPath } from '../vault/current-vault';
 import { keepResult, type ResultSource } from './keep-result';
 
 /** Shares of the context window: for one tool result, and for all results of one answer together. */
@@ -26,7 +30,7 @@ const HUGE_CHARS = 1_000_000;
 const CHARS_PER_TOKEN = 4;
 
 /** Reserved for the notice and the marks of the cuts. */
-const NOTICE_TOKENS = 120;
+const NOTICE_TOKENS = 150;
 const MARK_TOKENS = 30;
 /** A shorter beginning and end of a text would say nothing. */
 const MIN_EXCERPT_TOKENS = 60;
@@ -161,7 +165,8 @@ function noticeFor(text: string, source: ResultSource): string {
       `[输出过大已持久化: ${size}]`,
       `[文件: ${path}]`,
       '[使用 read_note_content 工具读取完整内容]',
-      `[内容较长时请分段读取或搜索，例如 sed -n '1,300p' 或 grep]`,
+      // In full, because the shell may be in another folder.
+      `[内容较长时请分段读取或搜索，例如 sed -n '1,300p' ${quoteForShell(resolve(getVaultPath(), path))} 或 grep]`,
     ].join('\n');
   } catch (error) {
     log.scope('tool-results').warn('A long result could not be stored:', error);
