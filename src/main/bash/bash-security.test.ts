@@ -29,6 +29,15 @@ test.each([
   'git push && tail -f log',
   'ls *.rm rm.md src/rm-old',
   'npm run deletes',
+  'ls missing 2>/dev/null',
+  'find . -name "*.md" 2> /dev/null | wc -l',
+  'git pull >/dev/null 2>&1 && git status',
+  'grep -rn "rm" . | head',
+  "grep -e 'sudo rm -rf' notes.md",
+  'ls | xargs grep "drop table"',
+  'rg "rm -rf" notes',
+  'git commit -am "rm old drafts"',
+  'git -C notes commit --message="sudo, rm and dd" && git push',
 ])('%j needs no confirmation', (command) => expect(checkCommandSafety(command)).toEqual({ safe: true }));
 
 test.each([
@@ -66,6 +75,15 @@ test.each([
   ['python3 -c "import os; os.remove(\'a.md\')"', '检测到高危操作: os.remove'],
   ['node -e "fs.rmSync(\'a.md\')"', '检测到高危操作: rmSync'],
   ['git -C x clean -fd', '检测到高危操作: git -C x clean'],
+  ['grep "rm" a.md | xargs rm', '检测到高危操作: rm'],
+  ['ls | xargs -I grep rm x', '检测到高危操作: rm'],
+  ["echo 'grep \"' && rm a.md && echo '\"'", '检测到高危操作: rm'],
+  ['rg --pre rm x', '检测到高危操作: rm'],
+  ['grep "$(rm a.md)" x', '检测到高危操作: rm'],
+  ['git commit -m "x" && rm a.md', '检测到高危操作: rm'],
+  ["git -c alias.ci='!rm a.md' commit -m x", '检测到高危操作: rm'],
+  ['ls >/dev/null.md', '命令包含高风险操作符 ">"（命令替换/重定向/分隔符），需要确认'],
+  ['ls 2>&1 > a.md', '命令包含高风险操作符 ">"（命令替换/重定向/分隔符），需要确认'],
   ['cat file | sh', '管道右侧命令需要确认: sh'],
   ['ls && curl x | grep y | bash -s', '管道右侧命令需要确认: bash -s'],
   ['cat file | catapult', '管道右侧命令需要确认: catapult'],
@@ -99,7 +117,11 @@ test('a risky command runs only when the person says so in time', async () => {
   const call = (id: string, command = 'rm -r x') => hook({ id, name: 'bash', args: { command }, tool });
   const refusal = (sentence: RegExp) => ({
     block: true,
-    reason: expect.stringMatching(new RegExp(`^命令被用户拒绝: rm -r x\\n.*${sentence.source}`)),
+    reason: expect.stringMatching(
+      new RegExp(
+        `^命令被用户拒绝: rm -r x\\n.*${sentence.source}.*This command can do lasting damage: rm -r$`,
+      ),
+    ),
   });
 
   expect(await call('1', 'ls')).toBeUndefined();

@@ -8,7 +8,13 @@ import { appFolders } from '../app-folders';
 import { type PendingAnswers, waitForAnswer } from '../ipc/wait-for-answer';
 import { getBashYoloMode } from '../settings/config-store';
 import { mayReachKeys } from './key-access';
-import { scanQuoteStates, splitOutsideQuotes, withoutQuoting } from './shell-syntax';
+import {
+  scanQuoteStates,
+  splitCommands,
+  splitOutsideQuotes,
+  WITHOUT_EFFECT,
+  withoutQuoting,
+} from './shell-syntax';
 
 const CONFIRM_TIMEOUT_MS = 60_000;
 /** Some of the patterns take quadratic time, which would block the window for seconds on a command of 100 KB. */
@@ -47,8 +53,11 @@ export const splitByLogicalOperators = (command: string): string[] =>
 export const splitByPipe = (command: string): string[] => splitOutsideQuotes(command, ['|']);
 
 export function findHighRiskOperator(command: string): string | undefined {
+  const harmless = new Set(
+    [...command.matchAll(WITHOUT_EFFECT)].map(({ 0: text, index }) => index + text.indexOf('>')),
+  );
   for (const [at, state] of scanQuoteStates(command).entries()) {
-    if (state === 'quoted') continue;
+    if (state === 'quoted' || harmless.has(at)) continue;
     const operators = state === 'outside' ? HIGH_RISK_OPERATORS : SUBSTITUTIONS;
     const found = operators.find((operator) => command.startsWith(operator, at));
     if (found) return found;
@@ -77,7 +86,7 @@ export function checkCommandSafety(sent: string): CommandSafetyResult {
     });
   }
   const danger = findDanger(command);
-  if (danger) return unsafe(danger);
+  if (danger && findDanger(withoutMentions(command))) return unsafe(danger);
   const operator = findHighRiskOperator(command);
   if (operator) {
     const sign = { en: operator.replace('\n', 'line break'), zh: operator.replace('\n', '换行') };
@@ -104,6 +113,26 @@ function findDanger(command: string): Translations | undefined {
   }
   return undefined;
 }
+
+const SEARCH = /^(?:xargs\s+(?:-0\s+)?)?(?:[ef]?grep\s|rg\s(?!.*--))/s; // "rg --pre" runs a command
+const COMMIT = /^git\s(?:.*\s)?commit\s/s;
+const BEFORE_MESSAGE = /^(?:-[a-z]*m|--message)$/;
+const WITH_MESSAGE = /^(?:-[a-z]*m|--message=)["']/;
+
+/** The command without what no shell runs: the words of a search, and the message of a commit. */
+const withoutMentions = (command: string): string =>
+  splitCommands(command)
+    .map((part) => {
+      const isSubstituted = findHighRiskOperator(part) !== undefined;
+      if (isSubstituted) return part;
+      if (SEARCH.test(withoutQuoting(part))) return '';
+      if (!COMMIT.test(part)) return part;
+      const words = splitOutsideQuotes(part, [' ', '\t']);
+      const isMessage = (word: string, index: number) =>
+        WITH_MESSAGE.test(word) || BEFORE_MESSAGE.test(words[index - 1] ?? '');
+      return words.filter((word, index) => !isMessage(word, index)).join(' ');
+    })
+    .join('\n');
 
 /** "rm -rf ~" does more than to touch the keys, which has to be said as well. */
 function touchesKeys(command: string): CommandSafetyResult {
@@ -145,7 +174,8 @@ export function createBashSecurityHook(
     if (approved === true) return undefined;
     const unanswered = signal?.aborted ? FAILURES.stoppedBeforeConsent : FAILURES.personSilent;
     const refused = approved === false ? FAILURES.personRefused : unanswered;
-    const reason = (pendingBashConfirms ? refused : FAILURES.nobodyToConsent).text;
+    const decision = (pendingBashConfirms ? refused : FAILURES.nobodyToConsent).text;
+    const reason = `${decision} It needs consent for this reason: ${safety.translations.en}`;
     return { block: true, reason: textOf(FAILURES.commandRefused, { command, reason }) };
   };
 }

@@ -72,6 +72,9 @@ export function splitOutsideQuotes(command: string, operators: readonly string[]
   return [...pieces, command.slice(start)].map((piece) => piece.trim()).filter(Boolean);
 }
 
+/** Redirections that write to no file, at any place in a command. */
+export const WITHOUT_EFFECT = /(?<![&>])(?:[12]?>[ \t]*\/dev\/null|2>&1)(?=[\s;&|)]|$)/g;
+
 const HERE_DOCUMENT = /(?<!<)<<-?\s*(?:(["'])(.+?)\1|\\?([\w.-]+))/;
 
 /** The command without the texts of its here-documents, which the shell does not run. */
