@@ -125,6 +125,8 @@ export interface GoalSettings {
   judgeEnabled: boolean;
   /** The endpoint's name of the judge's model. */
   judgeModelId?: string;
+  /** Absent: the conversation's own provider, if it has that model. */
+  judgeProviderId?: string;
 }
 
 export interface PetConfig {

@@ -10,6 +10,7 @@ import { showInFull } from '../../lib/show-in-full';
 import { Button } from '../ui/Button';
 import { Checkbox } from '../ui/Checkbox';
 import { Input, Select, Textarea } from '../ui/Input';
+import { ModelOptions } from '../ui/ModelOptions';
 import { FormRow } from '../ui/Section';
 import { SegmentedControl } from '../ui/SegmentedControl';
 import { draftName, type FieldError, readFields, toFields } from './schedule-fields';
@@ -202,11 +203,7 @@ function ModelRow({ models, modelId, onChange }: ModelRowProps) {
     <FormRow label={text.modelLabel}>
       <Select value={chosen?.id ?? ''} onChange={({ target }) => onChange(target.value)}>
         <option value="">{text.modelDefault}</option>
-        {chatModels.map((model) => (
-          <option key={model.id} value={model.id}>
-            {model.name} ({model.modelId})
-          </option>
-        ))}
+        <ModelOptions models={chatModels} />
       </Select>
     </FormRow>
   );

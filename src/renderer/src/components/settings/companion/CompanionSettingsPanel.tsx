@@ -10,6 +10,7 @@ import { useModelLists } from '../../../services/model-lists';
 import { Button } from '../../ui/Button';
 import { Select } from '../../ui/Input';
 import { LoadFailure } from '../../ui/LoadFailure';
+import { ModelOptions } from '../../ui/ModelOptions';
 import { Section } from '../../ui/Section';
 import { Toggle, ToggleRow } from '../../ui/Toggle';
 import { SettingRow } from '../SettingRow';
@@ -88,11 +89,7 @@ export function CompanionSettingsPanel() {
             onChange={({ target }) => change({ companionModelId: target.value })}
           >
             <option value="">{text.companionModelPlaceholder}</option>
-            {chatModels.map(({ id, name, modelId }) => (
-              <option key={id} value={id}>
-                {name} ({modelId})
-              </option>
-            ))}
+            <ModelOptions models={chatModels} />
           </Select>
         </SettingRow>
       )}

@@ -1,10 +1,12 @@
 import { Target } from 'lucide-react';
 
 import { DEFAULT_GOAL_SETTINGS } from '../../../../../shared/default-settings';
+import type { GoalSettings } from '../../../../../shared/types/settings';
 import { useText } from '../../../lib/language';
 import { useModelLists } from '../../../services/model-lists';
 import { Select } from '../../ui/Input';
 import { LoadFailure } from '../../ui/LoadFailure';
+import { ModelOptions } from '../../ui/ModelOptions';
 import { Section } from '../../ui/Section';
 import { Toggle } from '../../ui/Toggle';
 import { NumberField } from '../NumberField';
@@ -61,11 +63,7 @@ export function GoalSettingsPanel() {
           </SettingRow>
           {settings.judgeEnabled && (
             <SettingRow label={text.judgeModel} hint={text.judgeModelDesc}>
-              <JudgeSelect
-                modelName={settings.judgeModelId}
-                noneLabel={text.primaryModel}
-                onChange={(judgeModelId) => change({ judgeModelId: judgeModelId || undefined })}
-              />
+              <JudgeSelect {...settings} noneLabel={text.primaryModel} onChange={change} />
             </SettingRow>
           )}
         </>
@@ -75,25 +73,28 @@ export function GoalSettingsPanel() {
   );
 }
 
-interface JudgeSelectProps {
-  /** The endpoint's name of the model; undefined for the chat's own model. */
-  modelName: string | undefined;
+interface JudgeSelectProps extends Pick<GoalSettings, 'judgeModelId' | 'judgeProviderId'> {
   noneLabel: string;
-  onChange: (modelName: string) => void;
+  onChange: (choice: Pick<GoalSettings, 'judgeModelId' | 'judgeProviderId'>) => void;
 }
 
-function JudgeSelect({ modelName = '', noneLabel, onChange }: JudgeSelectProps) {
+function JudgeSelect({ judgeModelId = '', judgeProviderId, noneLabel, onChange }: JudgeSelectProps) {
   const models = useModelLists((lists) => lists.models).filter(({ kind }) => kind !== 'embedding');
-  const isListed = !modelName || models.some(({ modelId }) => modelId === modelName);
+  const known = models.filter(({ modelId }) => modelId === judgeModelId);
+  const chosen = known.length === 1 ? known[0] : known.find((one) => one.providerId === judgeProviderId);
+  const choose = (id: string) => {
+    const model = models.find((one) => one.id === id);
+    onChange({ judgeModelId: model?.modelId, judgeProviderId: model?.providerId });
+  };
   return (
-    <Select className="w-64" value={modelName} onChange={({ target }) => onChange(target.value)}>
+    <Select
+      className="w-64"
+      value={chosen?.id ?? judgeModelId}
+      onChange={({ target }) => choose(target.value)}
+    >
       <option value="">{noneLabel}</option>
-      {!isListed && <option value={modelName}>{modelName}</option>}
-      {models.map(({ id, modelId, name }) => (
-        <option key={id} value={modelId}>
-          {name} ({modelId})
-        </option>
-      ))}
+      {!chosen && judgeModelId && <option value={judgeModelId}>{judgeModelId}</option>}
+      <ModelOptions models={models} />
     </Select>
   );
 }
