@@ -73,7 +73,7 @@ test('messages sent during an answer are queued, and one of them can be sent fir
   for (const text of ['one', 'two', 'three']) await chat.send(text);
   await chat.sees('3 queued');
   await expect.poll(buttonsBelowToasts).toEqual([]);
-  await (await chat.page.$$('::-p-aria(Send now)'))[1]!.click();
+  await (await chat.page.$$('::-p-aria(Stop the answer and send now)'))[1]!.click();
   await chat.shows('Tell me of tea', 'Assam', 'two', /two/, 'one', /one/, 'three', /three/);
 });
 
@@ -351,13 +351,45 @@ test('a conversation has a goal once it has begun, and the person may pause it',
   await chat.click('Set a goal');
   await chat.page.keyboard.type('Sort the inbox');
   await chat.press('Enter');
-  await chat.sees('In progress');
+  await chat.sees('Goes on with your next message');
   await chat.click('Pause');
   await chat.sees('Paused');
   await chat.page.keyboard.type('The pile'); // the composer has the focus again
   expect(await chat.draft()).toBe('The pile');
   await chat.click('New conversation');
   expect(await canSetGoal()).toBe(false);
+});
+
+test('what is written while a goal is pursued is answered after the turn under way, and the goal goes on', async () => {
+  let turns = 0;
+  const judge = () => JSON.stringify({ verdict: ++turns < 4 ? 'continue' : 'done', reason: 'Sorted.' });
+  chat.model.replyTo(/^你是 Marigrove AI 的目标达成判断器/, judge);
+  let finishTurn = () => {};
+  const until = new Promise<void>((resolve) => (finishTurn = resolve));
+  chat.model.replyTo(/^【目标续跑】/, async () => {
+    await until;
+    return 'I go on.';
+  });
+  chat.model.reply('Good morning!', 'I begin.', 'Not the photos, then.');
+  await chat.send('Hello');
+  await chat.shows('Hello', /Good morning/);
+  await chat.click('Set a goal');
+  await chat.page.keyboard.type('Sort the attic');
+  await chat.press('Enter');
+  await chat.sees('Goes on with your next message');
+  await chat.send('Begin');
+  await chat.sees('In progress');
+  await chat.send('Wait, not the photos!');
+  await chat.sees('1 queued');
+  finishTurn();
+  await chat.sees('— Sorted.');
+  const asked = chat.model.requests.slice(-8).filter(({ system }) => !system.includes('目标达成判断器'));
+  expect(asked.map(({ question }) => question.slice(0, 6))).toEqual([
+    'Begin',
+    '【目标续跑】',
+    'Wait, ',
+    '【目标续跑】',
+  ]);
 });
 
 test('a manual compaction can be stopped; the next one collapses the summarised messages and reports it once', async () => {

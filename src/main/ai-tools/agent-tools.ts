@@ -69,6 +69,8 @@ export interface ToolRun {
   sessionKey: string;
   /** The run's own approval hook, because commands of sub-agents need the same confirmation. */
   beforeToolCall: BeforeToolCall;
+  /** Called with the tokens of each sub-agent that has ended. */
+  onSubagentTokens?: (tokens: number) => void;
 }
 
 /** The available tools, in a stable order, so that endpoints can reuse their prompt cache. */
@@ -136,10 +138,11 @@ function builtInTools(run: ToolRun): (AgentTool | undefined)[] {
 }
 
 /** Sub-agents get the enabled built-in tools, and use the default model. */
-const subagentTool = ({ window, beforeToolCall }: ToolRun, tools: AgentTool[]): AgentTool =>
+const subagentTool = ({ window, beforeToolCall, onSubagentTokens }: ToolRun, tools: AgentTool[]): AgentTool =>
   createSpawnSubagentTool({
     sender: window,
     beforeToolCall,
+    onTokens: onSubagentTokens,
     getTools: () => tools,
     getConfig: () => chooseChatModel() ?? { providerId: '', modelId: 'google/gemini-2.5-flash' },
   });

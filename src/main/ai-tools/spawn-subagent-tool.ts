@@ -72,14 +72,14 @@ const accepts = Type.Object({
   prompt: Type.String({ default: '' }),
 });
 
-interface SpawnDeps extends Pick<SubagentParent, 'sender' | 'beforeToolCall'> {
+interface SpawnDeps extends Pick<SubagentParent, 'sender' | 'beforeToolCall' | 'onTokens'> {
   /** The tools that sub-agents may use. Must not contain this one, or they could start sub-agents without end. */
   getTools: () => readonly AgentTool[];
   getConfig: () => SubagentModel;
 }
 
 /** Lets the agent delegate one task, or several in parallel, to sub-agents with a context of their own. */
-export const createSpawnSubagentTool = ({ sender, beforeToolCall, getTools, getConfig }: SpawnDeps) =>
+export const createSpawnSubagentTool = ({ getTools, getConfig, ...run }: SpawnDeps) =>
   defineTool({
     name: 'spawn_subagent',
     label: 'Spawn Sub-Agent',
@@ -88,7 +88,7 @@ export const createSpawnSubagentTool = ({ sender, beforeToolCall, getTools, getC
     accepts,
     parallel: true, // the tasks of a batch run in parallel as well
     async run({ agent_type, description, prompt, name, tasks = [] }, signal, toolCallId) {
-      const parent = { toolCallId, sender, beforeToolCall, tools: getTools(), config: getConfig(), signal };
+      const parent = { ...run, toolCallId, tools: getTools(), config: getConfig(), signal };
       if (tasks.length > 0) return runBatch(tasks, parent);
       if (!prompt.trim()) return { error: 'prompt is missing' };
 

@@ -14,6 +14,7 @@ import type { Goal } from '../../shared/types/goals';
 import { buildCustomModel } from '../model/model-access';
 import { MarigroveSessionManager } from '../sessions/session-manager';
 import { getModels, saveModels, saveProviders, setConfig } from '../settings/config-store';
+import { sumTokenUsage } from '../subagent/executor';
 import type { GoalJudgeVerdict } from '../subagent/judge-verdict';
 import { afterTurn, collectRecentTurns, pursueGoal, type GoalRun } from './goal-runtime';
 import { createGoal } from './goal-state';
@@ -127,6 +128,8 @@ async function goalRun(judge: Reply, answers: Reply[], more: Partial<GoalRun> = 
     modelName: 'played-large',
     signal: new AbortController().signal,
     compactIfDue: async () => true,
+    countTokens: () => sumTokenUsage(agent.state.messages)?.total ?? 0,
+    isAwaited: () => false,
     ...more,
   };
   const goal = () => session.getLastSessionMeta()?.goal;
@@ -204,6 +207,16 @@ test('one failed turn is retried, a second in a row fails the run', async () => 
   await expect(pursueGoal(run)).rejects.toThrow('500');
   expect(prompts()).toHaveLength(5);
   expect(goal()).toMatchObject({ status: 'active', turnsUsed: 4 });
+});
+
+test('a message that waits ends the loop after the turn under way, and is the next try when that has failed', async () => {
+  const down = { status: 500, body: { error: { message: 'Out of order' } } };
+  const { run, goal, prompts } = await goalRun(goOn, ['Chapter two.', down], {
+    isAwaited: () => prompts().length === 3,
+  });
+  await pursueGoal(run);
+  expect(prompts()).toHaveLength(3);
+  expect(goal()).toMatchObject({ status: 'active', turnsUsed: 3 });
 });
 
 test.each([

@@ -9,6 +9,7 @@ import type { MarigroveSessionManager } from '../sessions/session-manager';
 import { getGoalSettings } from '../settings/config-store';
 import type { GoalJudgeVerdict, RecentTurn } from '../subagent/judge-verdict';
 import { buildContinuePrompt, callGoalJudge } from './goal-service';
+import { exhaustedBudget } from './goal-state';
 
 const logger = log.scope('goal');
 
@@ -30,14 +31,19 @@ export interface GoalRun {
    * context to the agent. False ends the loop; an error fails the whole run.
    */
   compactIfDue: () => Promise<boolean>;
+  /** Tokens of all model calls of the run so far, including those of its sub-agents. */
+  countTokens: () => number;
+  /** Whether a message of the person waits for the end of the run. */
+  isAwaited: () => boolean;
 }
 
 /**
  * Loop that prompts the agent again after its answer, while the conversation has an active goal. After each turn a
- * judge decides whether the goal is reached. A change of the goal by the person takes precedence, and ends the loop.
+ * judge decides whether the goal is reached. A change of the goal by the person takes precedence, and ends the loop. So
+ * does a message that waits: its own run answers it, and then goes on with the goal.
  */
 export async function pursueGoal(run: GoalRun): Promise<void> {
-  const { agent, session, sender, signal, compactIfDue } = run;
+  const { agent, session, sender, signal, compactIfDue, countTokens, isAwaited } = run;
   const goal = session.getLastSessionMeta()?.goal;
   if (!goal || !getGoalSettings().enabled) return;
 
@@ -48,19 +54,23 @@ export async function pursueGoal(run: GoalRun): Promise<void> {
   };
 
   let failure: string | undefined;
+  let bookedTokens = 0;
   for (let rounds = maxContinueRounds(goal); rounds > 0 && getActiveGoal(); rounds--) {
     const verdict = await judge(run, goal);
 
     // Race condition: no `await` between reading and writing the goal, or a change by the person would be lost.
     const current = getActiveGoal();
     if (!current) break;
-    const next = afterTurn(current, verdict, extractLastUsageTotalTokens(agent.state.messages));
+    const tokens = countTokens();
+    const next = afterTurn(current, verdict, tokens - bookedTokens);
+    bookedTokens = tokens;
     session.appendSessionMeta({ goal: next });
     sender.send(IPC_CHANNELS.GOAL_UPDATED, { ...next, sessionId: session.getSessionId() });
     if (next.status === 'done') return;
     if (next.status !== 'active') break;
 
     if (!(await compactIfDue()) || !getActiveGoal()) break;
+    if (isAwaited()) return; // also after a failed turn, which the waiting message retries
     await agent.prompt(buildContinuePrompt(next));
     const failedBefore = failure !== undefined;
     failure = failureOf(agent.state.messages);
@@ -101,11 +111,6 @@ export function afterTurn(goal: Goal, verdict: GoalJudgeVerdict | undefined, tur
   return pausedReason ? { ...next, status: 'paused', pausedReason } : next;
 }
 
-function exhaustedBudget({ turnBudget, turnsUsed, tokenBudget, tokensUsed }: Goal): Goal['pausedReason'] {
-  if (tokenBudget > 0 && tokensUsed >= tokenBudget) return 'token_budget';
-  return turnBudget > 0 && turnsUsed >= turnBudget ? 'turn_budget' : undefined;
-}
-
 /** The latest agent messages and tool results, oldest first. */
 export const collectRecentTurns = (messages: readonly Message[], count = RECENT_TURNS): RecentTurn[] =>
   messages
@@ -120,14 +125,6 @@ function contentAsText(content: Message['content']): string {
     if (key === 'sealed') return undefined; // only meaningful to the endpoint
     return isRecord(value) && value.type === 'image' ? '[image]' : value; // its base64 data may be megabytes long
   });
-}
-
-/** Token usage of the last model call, including its whole prompt. */
-export function extractLastUsageTotalTokens(messages: readonly Message[]): number {
-  const counted = messages.findLast((message) => message.role === 'assistant' && message.usage);
-  if (counted?.role !== 'assistant' || !counted.usage) return 0;
-  const { totalTokens, input, output } = counted.usage;
-  return totalTokens || input + output;
 }
 
 /** The error of the last answer; undefined when it was complete or stopped. */

@@ -11,7 +11,7 @@ import { buildJudgePrompt, type GoalJudgeVerdict, type RecentTurn } from '../sub
 import { JUDGE_AGENT } from '../subagent/registry';
 import { fitTexts } from '../tool-results/limit-tool-result';
 import { getVaultPath } from '../vault/current-vault';
-import { createGoal, transition } from './goal-state';
+import { createGoal, resume, transition } from './goal-state';
 
 const JUDGE_CONTEXT_WINDOW = 8000;
 
@@ -60,7 +60,7 @@ function afterAction(goal: Goal, action: GoalAction): Goal | undefined {
     case 'pause':
       return goal.status === 'active' ? { ...transition(goal, 'paused'), pausedReason: 'user' } : goal;
     case 'resume':
-      return goal.status === 'paused' ? transition(goal, 'active') : goal;
+      return goal.status === 'paused' ? resume(goal) : goal;
     case 'abandon':
       return transition(goal.status === 'paused' ? transition(goal, 'active') : goal, 'failed');
     case 'clear':
@@ -75,10 +75,10 @@ export function callGoalJudge(
   { providerId, modelName }: { providerId: string; modelName: string },
   signal: AbortSignal,
 ): Promise<GoalJudgeVerdict> {
-  const chosen = getGoalSettings().judgeModelId;
+  const { judgeModelId: chosen, judgeProviderId = providerId } = getGoalSettings();
   const judgeModelId = getModels().find(({ modelId }) => modelId === chosen)?.modelId; // it may have been deleted
   const config = {
-    providerId: judgeModelId ? chooseProviderOf(judgeModelId, providerId) : providerId,
+    providerId: judgeModelId ? chooseProviderOf(judgeModelId, judgeProviderId) : providerId,
     modelId: judgeModelId ?? modelName,
     contextWindow: JUDGE_CONTEXT_WINDOW,
   };

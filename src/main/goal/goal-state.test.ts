@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 
 import type { Goal } from '../../shared/types/goals';
-import { createGoal, transition } from './goal-state';
+import { createGoal, resume, transition } from './goal-state';
 
 const goal = createGoal('Write it', { turnBudget: 5, tokenBudget: 0 });
 
@@ -29,6 +29,21 @@ test('a goal may only become what its status allows', () => {
     'active → failed',
     'paused → active',
   ]);
+});
+
+test.each<[what: string, before: Partial<Goal>, after: Partial<Goal>]>([
+  ['all turns', { turnsUsed: 6, tokensUsed: 7 }, { turnsUsed: 0, tokensUsed: 7 }],
+  ['all tokens', { turnsUsed: 3, tokensUsed: 90 }, { turnsUsed: 3, tokensUsed: 0 }],
+  ['a part of both', { turnsUsed: 3, tokensUsed: 7 }, { turnsUsed: 3, tokensUsed: 7 }],
+  ['turns without end', { turnBudget: 0, turnsUsed: 99 }, { turnsUsed: 99 }],
+])('a goal that has used %s is resumed with a budget', (_, before, after) => {
+  const paused: Goal = { ...goal, tokenBudget: 80, ...before, status: 'paused' };
+  expect(resume(paused)).toMatchObject({
+    ...paused,
+    ...after,
+    status: 'active',
+    updatedAt: expect.any(Number),
+  });
 });
 
 test('goals of the same millisecond have different ids', () => {

@@ -19,6 +19,24 @@ export function transition(goal: Goal, to: Status): Goal {
   return { ...goal, status: to, updatedAt: Date.now() };
 }
 
+/** A budget of 0 is unlimited. */
+const isUsedUp = (budget: number, used: number): boolean => budget > 0 && used >= budget;
+
+export function exhaustedBudget(goal: Goal): 'token_budget' | 'turn_budget' | undefined {
+  if (isUsedUp(goal.tokenBudget, goal.tokensUsed)) return 'token_budget';
+  return isUsedUp(goal.turnBudget, goal.turnsUsed) ? 'turn_budget' : undefined;
+}
+
+/** Grants a used-up budget once more: with nothing left, the goal would pause again after its next turn. */
+export function resume(goal: Goal): Goal {
+  const { turnBudget, turnsUsed, tokenBudget, tokensUsed } = goal;
+  return {
+    ...transition(goal, 'active'),
+    turnsUsed: isUsedUp(turnBudget, turnsUsed) ? 0 : turnsUsed,
+    tokensUsed: isUsedUp(tokenBudget, tokensUsed) ? 0 : tokensUsed,
+  };
+}
+
 export function createGoal(description: string, { turnBudget, tokenBudget }: Required<GoalBudget>): Goal {
   const now = Date.now();
   return {

@@ -35,6 +35,8 @@ export class ActiveChatRun {
 export class ActiveChatRuns {
   private readonly runs = new Map<string, ActiveChatRun[]>();
   private readonly sideTasks = new Set<{ sessionId: string; stop: AbortController }>();
+  /** Set by the queue of messages: whether it sends one as soon as this conversation is idle. */
+  hasQueuedMessage = (_sessionId: string): boolean => false;
 
   /** Adds a run to the queue. Callers use `runInSession` instead. */
   enqueue(sessionId: string): ActiveChatRun {
@@ -70,6 +72,11 @@ export class ActiveChatRuns {
       hasFailed = run.hasFailed;
     }
     return hasFailed;
+  }
+
+  /** Whether a message waits for the end of the active run, from the queue, another window or a chat app. */
+  isAwaited(sessionId: string): boolean {
+    return this.runsOf(sessionId).length > 1 || this.hasQueuedMessage(sessionId);
   }
 
   /** Whether an agent is running that has not sent its final message yet. */

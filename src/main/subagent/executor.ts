@@ -49,6 +49,8 @@ export interface SubagentParent {
   config: SubagentModel;
   /** The run's own approval hook, because risky commands need the same confirmation here. */
   beforeToolCall: BeforeToolCall;
+  /** Called with the sum of its tokens when it has ended. */
+  onTokens?: (tokens: number) => void;
   /** Stops the sub-agent at once. */
   signal: AbortSignal;
 }
@@ -114,6 +116,7 @@ export async function executeSubagent(task: SubagentTask, parent: SubagentParent
     error,
     tokenUsage: sumTokenUsage(agent.state.messages),
   };
+  parent.onTokens?.(summary.tokenUsage?.total ?? 0);
   const result = { ...summary, output: work.output || FAILURES.subagentSilent.text };
   endTrace(trace, result);
   sender.send(IPC_CHANNELS.AI_SUBAGENT_DONE, summary);

@@ -35,6 +35,7 @@ const beingSent = new Set<string>();
 
 export function registerSendQueueHandlers(): void {
   queues = readSendQueues();
+  activeChatRuns.hasQueuedMessage = (id) => isVaultOpen && findDue(queues, id) !== undefined;
   handle(ENQUEUE_SEND, (item, model) => {
     change(enqueue(queues, item, model));
     void sendInTurn(item.conversationId);
@@ -88,8 +89,8 @@ async function removeStored(vaultPath: string): Promise<void> {
 }
 
 export function tellSendQueues(): void {
-  const items = Object.entries(queues).map(([id, queue]) => [id, queue.items] as const);
-  sendToMainWindow(SEND_QUEUES_CHANGED, Object.fromEntries(items));
+  const shown = Object.entries(queues).map(([id, { items, isPaused = false }]) => [id, { items, isPaused }]);
+  sendToMainWindow(SEND_QUEUES_CHANGED, Object.fromEntries(shown));
 }
 
 function change(changed: SendQueues): void {

@@ -84,7 +84,8 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
   const { sender, session, config } = chat;
   const { signal, sessionId } = chat.run;
   const beforeToolCall = createBashSecurityHook(sender, chat.replies.pendingBashConfirms, signal, sessionId);
-  const tools = toolsOf(chat, beforeToolCall);
+  let spentTokens = 0;
+  const tools = toolsOf(chat, beforeToolCall, (tokens) => (spentTokens += tokens));
   const prompt = promptOf(chat);
 
   // The order matters: stored before the compaction, the question would be summarised; stored before the context is
@@ -106,7 +107,8 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
   let usage: Usage | undefined;
   const onTurn = (counted?: Usage) => {
     usage = counted ?? usage;
-    const used = counted ? counted.totalTokens || counted.input : 0;
+    const used = counted ? tokensOf(counted) : 0;
+    spentTokens += used;
     const total = config.contextWindow || getAutoCompactTokenThreshold();
     if (used > 0) sender.send(IPC_CHANNELS.AI_TOKEN_USAGE, { sessionId, used, total });
     const next = countNextRequest(agent.state);
@@ -139,7 +141,10 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
     if (session) {
       const { providerId, modelId: modelName } = config;
       const goalAgent = { state: agent.state, prompt: ask };
-      await pursueGoal({ agent: goalAgent, session, sender, providerId, modelName, signal, compactIfDue });
+      const countTokens = () => spentTokens;
+      const isAwaited = () => activeChatRuns.isAwaited(sessionId);
+      const goalRun = { agent: goalAgent, session, sender, providerId, modelName, signal, compactIfDue };
+      await pursueGoal({ ...goalRun, countTokens, isAwaited });
     }
     if (usage) reportUsage(chat, usage);
     // The answer is complete: a compaction that fails now is a notice in the window, not an error of the answer.
@@ -182,11 +187,15 @@ function createAgent(
 function toolsOf(
   { run, sender, session, replies, selectedTools }: AgentChat,
   beforeToolCall: BeforeToolCall,
+  onSubagentTokens: (tokens: number) => void,
 ) {
   const getSession = session && (() => session);
-  const toolRun = { ...replies, window: sender, getSession, sessionKey: run.sessionId, beforeToolCall };
+  const shown = { ...replies, window: sender, beforeToolCall };
+  const toolRun = { ...shown, getSession, sessionKey: run.sessionId, onSubagentTokens };
   return getFilteredAgentTools(toolRun, selectedTools);
 }
+
+const tokensOf = ({ totalTokens, input, output }: Usage): number => totalTokens || input + output;
 
 const questionOf = ({ messages }: AgentChat): PlainMessage | undefined =>
   messages.findLast(({ role }) => role === 'user');
@@ -232,8 +241,8 @@ async function storeQuestion(chat: AgentChat): Promise<void> {
 
 /** Sends the token usage to the windows and stores it for the next request. */
 function reportUsage({ run, sender, session, config }: AgentChat, usage: Usage): void {
-  const { input, output, totalTokens } = usage;
-  const used = totalTokens || input + output;
+  const { input } = usage;
+  const used = tokensOf(usage);
   try {
     if (input > 0) {
       session?.appendRealUsage({ inputTokens: input, totalTokens: used, modelId: config.modelId });

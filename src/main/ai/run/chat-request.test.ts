@@ -12,7 +12,12 @@ import { IPC_CHANNELS } from '../../../shared/ipc-channels';
 import type { StreamChatRequest } from '../../../shared/types/chat';
 import { isRecord } from '../../../shared/values';
 import { MarigroveSessionManager } from '../../sessions/session-manager';
-import { saveModels, saveProviders, setAutoCompactTokenThreshold } from '../../settings/config-store';
+import {
+  saveModels,
+  saveProviders,
+  setAutoCompactTokenThreshold,
+  setSubagentEnabled,
+} from '../../settings/config-store';
 import { setVaultPath } from '../../vault/current-vault';
 import { answerChatRequest } from './chat-request';
 
@@ -75,6 +80,21 @@ test('a missing conversation is reported as an error, and no request is sent', a
     { sessionId: 'gone', error: { category: 'config', raw: 'Session not found: gone' } },
   ]);
   expect(model.requests).toEqual([]);
+});
+
+test('all calls of a turn count for the budget of the goal, also those of its sub-agents', async () => {
+  const { model, session, say } = await openConversation();
+  setSubagentEnabled(true);
+  const usage = { prompt_tokens: 1000, completion_tokens: 10 };
+  model.replyTo(/目标达成判断器/, '{"verdict":"done","reason":"Read."}');
+  model.replyTo(/通用任务代理/, { text: 'Read.', usage });
+  const call = (name: string, args: object) => ({ toolCalls: [{ name, args }], usage });
+  model.reply(call('list_files', {}), call('spawn_subagent', { description: 'Read', prompt: 'Read it' }), {
+    text: 'All read.',
+    usage,
+  });
+  await say('/goal Read all\nBegin');
+  expect(session.getLastSessionMeta()?.goal).toMatchObject({ status: 'done', tokensUsed: 4 * 1010 });
 });
 
 test('images are sent to a model with vision, and only the text is stored', async () => {

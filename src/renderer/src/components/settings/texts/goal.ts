@@ -10,7 +10,8 @@ const en = {
   tokensDesc: 'Safety net: total token cap per goal (0 = unlimited)',
   unlimited: 'Unlimited',
   judge: 'Independent Judge',
-  judgeDesc: 'Judge goal completion each turn with a separate model (off = budget-only stop)',
+  judgeDesc:
+    'After each turn a model judges whether the goal is reached. Off: the goal pauses after each turn until you resume it.',
   judgeModel: 'Judge Model',
   judgeModelDesc: 'Empty = primary model; a cheap/fast model is recommended',
   primaryModel: 'Use primary model',
@@ -29,7 +30,7 @@ const zh: typeof en = {
   tokensDesc: '安全网：目标累计 Token 上限（0 = 无限制）',
   unlimited: '无限制',
   judge: '独立判断器',
-  judgeDesc: '每轮后用独立模型判定目标是否达成（关闭则仅按预算停止）',
+  judgeDesc: '每轮结束后由模型判定目标是否达成。关闭后，目标每轮结束都会暂停，需手动恢复。',
   judgeModel: '判断器模型',
   judgeModelDesc: '留空则用主对话模型；建议选便宜/快速的模型',
   primaryModel: '使用主模型',
