@@ -26,6 +26,13 @@ export interface QueueModel {
   choice: Pick<SessionMeta, 'lastModelId' | 'chosenModelId'>;
 }
 
+/** What a window shows of the queue of a conversation. */
+export interface WaitingSends {
+  items: QueuedSend[];
+  /** After a failed answer or a restart they are not sent by themselves: the person sends each. */
+  isPaused: boolean;
+}
+
 /** Sent when a queued message leaves the queue, before the first event of its answer. */
 export interface QueuedSendStart {
   item: QueuedSend;
@@ -44,7 +51,7 @@ export interface QueuedSendStart {
 export const PAGE_IS_LISTENING = request<[], void>('page:is-listening');
 
 /** Queued messages by conversation id; sent after every change, and to a new page. */
-export const SEND_QUEUES_CHANGED = event<Readonly<Record<string, QueuedSend[]>>>('send-queue:changed');
+export const SEND_QUEUES_CHANGED = event<Readonly<Record<string, WaitingSends>>>('send-queue:changed');
 export const QUEUED_SEND_STARTED = event<QueuedSendStart>('send-queue:started');
 export const ENQUEUE_SEND = request<[item: QueuedSend, model: QueueModel], void>('send-queue:add');
 /** Stops the current reply and sends this message next. */

@@ -1,17 +1,17 @@
 import { create } from 'zustand';
 
-import type { QueuedSend } from '../../../../shared/internal-channels';
+import type { WaitingSends } from '../../../../shared/internal-channels';
 import type { AIService } from '../../services/AIService';
 import { useShownId } from './open-conversations';
 import { followQueuedSend } from './send-message';
 
 /** A copy of the main process's queues, which go on without this window. */
-const useQueues = create<Readonly<Record<string, QueuedSend[]>>>(() => ({}));
+const useQueues = create<Readonly<Record<string, WaitingSends>>>(() => ({}));
 
-const NONE: QueuedSend[] = [];
+const NONE: WaitingSends = { items: [], isPaused: false };
 
 /** Queued messages of the conversation on screen. */
-export function useQueuedSends(): QueuedSend[] {
+export function useQueuedSends(): WaitingSends {
   const shownId = useShownId();
   return useQueues((queues) => (shownId !== null && queues[shownId]) || NONE);
 }

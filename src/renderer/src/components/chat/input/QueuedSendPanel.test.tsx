@@ -16,9 +16,10 @@ const item = (text: string): QueuedSend => ({
 test('a double click does not hit the next queued message, and a repeated key removes one after another', () => {
   const onSendNow = vi.fn();
   function Panel() {
-    const [queue, setQueue] = useState(['one', 'two', 'three', 'four'].map(item));
-    const remove = (removed: QueuedSend) => setQueue(queue.filter((other) => other !== removed));
-    return <QueuedSendPanel queue={queue} onRemove={remove} onSendNow={onSendNow} />;
+    const [items, setItems] = useState(['one', 'two', 'three', 'four'].map(item));
+    const remove = (removed: QueuedSend) => setItems(items.filter((other) => other !== removed));
+    const state = { items, isPaused: false, isAnswering: false };
+    return <QueuedSendPanel {...state} onRemove={remove} onSendNow={onSendNow} />;
   }
   render(<Panel />);
   const texts = () => screen.getAllByRole('listitem').map((row) => row.children[1]?.textContent);

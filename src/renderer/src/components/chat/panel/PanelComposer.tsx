@@ -53,7 +53,7 @@ export function PanelComposer({ session, input, ...props }: PanelComposerProps) 
   const { models, selectedModelId } = props;
   const { conversationId, status, sendMessage, stopGeneration } = session;
   const { attachments, attachFile, dropFiles, removeAttachment, clearAttachments } = useChatAttachments();
-  const activeQueue = useQueuedSends();
+  const queue = useQueuedSends();
 
   // Attachments stay visible until the message is answered, but are cleared when the conversation changes: they must
   // not be sent to another one.
@@ -109,10 +109,10 @@ export function PanelComposer({ session, input, ...props }: PanelComposerProps) 
         onDropFiles={dropFiles}
         onSelectSkill={({ id, name }) => input.current?.insertSkill({ id, name })}
         onSelectTool={(name, label) => input.current?.insertTool({ name, label })}
-        activeQueue={activeQueue}
+        queue={queue}
         onRemoveQueued={(item) => {
           session.removeQueuedSend(item);
-          if (activeQueue.length === 1) input.current?.focus();
+          if (queue.items.length === 1) input.current?.focus();
         }}
         onSendQueuedNow={(item) => {
           session.sendQueuedNow(item);

@@ -52,6 +52,7 @@ export function PanelTopBar({ session, onFocusComposer }: PanelTopBarProps) {
       <GoalStatusBar
         goal={goal}
         conversationId={conversationId}
+        isAnswering={session.status === 'submitted' || session.status === 'streaming'}
         onSet={setGoalAction}
         onControl={controlGoal}
         onDone={onFocusComposer}

@@ -12,6 +12,7 @@ test('a goal that could not be set keeps its text for another try, and the perso
     <GoalStatusBar
       goal={null}
       conversationId="a"
+      isAnswering={false}
       onSet={async (description) => {
         asked.push(description);
         throw new Error('The disk is full');
@@ -34,6 +35,7 @@ test('with goal mode switched off the field closes, and the person learns why no
     <GoalStatusBar
       goal={null}
       conversationId="off"
+      isAnswering={false}
       onSet={async () => null}
       onControl={async () => {}}
       onDone={() => {}}
@@ -51,6 +53,7 @@ test('a goal that is being typed stays with its conversation', () => {
     <GoalStatusBar
       goal={null}
       conversationId={conversationId}
+      isAnswering={false}
       onSet={async () => null}
       onControl={async () => {}}
       onDone={() => {}}

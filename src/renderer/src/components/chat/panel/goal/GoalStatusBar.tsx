@@ -28,6 +28,12 @@ const ACTIONS: { action: GoalAction; fits: Goal['status'][] }[] = [
 const TEXT = {
   en: {
     status: { idle: 'Idle', active: 'In progress', paused: 'Paused', done: 'Reached', failed: 'Given up' },
+    waiting: 'Goes on with your next message',
+    paused: {
+      turn_budget: 'Paused: all turns are used',
+      token_budget: 'Paused: the token budget is used up',
+      judge_failed: 'Paused: nobody could judge whether it is reached',
+    },
     action: { pause: 'Pause', resume: 'Resume', clear: 'Clear', abandon: 'Give up' },
     turns: (used: number, budget: number | string) => `${used}/${budget} turns`,
     setGoal: 'Set a goal',
@@ -39,6 +45,12 @@ const TEXT = {
   },
   zh: {
     status: { idle: '空闲', active: '进行中', paused: '已暂停', done: '已达成', failed: '已放弃' },
+    waiting: '将在你发送下一条消息后继续',
+    paused: {
+      turn_budget: '已暂停：轮数已用完',
+      token_budget: '已暂停：Token 预算已用完',
+      judge_failed: '已暂停：未能判定是否达成',
+    },
     action: { pause: '暂停', resume: '恢复', clear: '清除', abandon: '放弃' },
     turns: (used: number, budget: number | string) => `${used}/${budget} 轮`,
     setGoal: '设定目标',
@@ -54,6 +66,8 @@ interface GoalStatusBarProps {
   goal: Goal | null;
   /** Null before the conversation has begun: it has no goal then. */
   conversationId: string | null;
+  /** Whether the agent is at work here. A goal is pursued only then: its runs begin with a message of the person. */
+  isAnswering: boolean;
   onSet: (description: string) => Promise<Goal | null>;
   onControl: (action: GoalAction) => Promise<void>;
   /** Called after every action to focus the composer: the pressed button may be gone, and the focus with it. */
@@ -61,12 +75,19 @@ interface GoalStatusBarProps {
 }
 
 /** The goal of the conversation, in one line. */
-export function GoalStatusBar({ goal, conversationId, onSet, onControl, onDone }: GoalStatusBarProps) {
+export function GoalStatusBar({
+  goal,
+  conversationId,
+  isAnswering,
+  onSet,
+  onControl,
+  onDone,
+}: GoalStatusBarProps) {
   const hasGoal = goal && goal.status !== 'idle' && goal.status !== 'failed';
   return (
     <div className="flex min-h-8 shrink-0 items-center gap-2 px-3 text-xs">
       {hasGoal ? (
-        <StatusLine goal={goal} onControl={onControl} onDone={onDone} />
+        <StatusLine goal={goal} isAnswering={isAnswering} onControl={onControl} onDone={onDone} />
       ) : (
         <SetGoal conversationId={conversationId} onSet={onSet} onDone={onDone} />
       )}
@@ -76,11 +97,17 @@ export function GoalStatusBar({ goal, conversationId, onSet, onControl, onDone }
 
 function StatusLine({
   goal,
+  isAnswering,
   onControl,
   onDone,
-}: { goal: Goal } & Pick<GoalStatusBarProps, 'onControl' | 'onDone'>) {
+}: { goal: Goal } & Pick<GoalStatusBarProps, 'isAnswering' | 'onControl' | 'onDone'>) {
   const text = useText(TEXT);
   const { status, description, turnsUsed, turnBudget, doneSummary } = goal;
+  const describeStatus = () => {
+    if (status === 'active' && !isAnswering) return text.waiting;
+    const reason = status === 'paused' ? goal.pausedReason : undefined; // an earlier one stays in the record
+    return reason && reason !== 'user' ? text.paused[reason] : text.status[status];
+  };
   const Icon = STATUS_ICON[status];
   const share = Math.min(100, Math.round((turnsUsed / turnBudget) * 100));
   return (
@@ -89,7 +116,7 @@ function StatusLine({
       <span className="max-w-[45%] truncate font-medium" data-tip={description}>
         {description}
       </span>
-      <span className="shrink-0 text-muted-foreground">{text.status[status]}</span>
+      <span className="shrink-0 text-muted-foreground">{describeStatus()}</span>
       <span className="shrink-0 text-faint tabular-nums">{text.turns(turnsUsed, turnBudget || '∞')}</span>
       {status === 'active' && turnBudget > 0 && (
         <span className="h-1 w-16 shrink overflow-hidden rounded-full bg-muted">
