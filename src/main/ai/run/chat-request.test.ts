@@ -88,7 +88,7 @@ test('all calls of a turn count for the budget of the goal, also those of its su
   const usage = { prompt_tokens: 1000, completion_tokens: 10 };
   model.replyTo(/目标达成判断器/, '{"verdict":"done","reason":"Read."}');
   model.replyTo(/通用任务代理/, { text: 'Read.', usage });
-  const call = (name: string, args: object) => ({ toolCalls: [{ name, args }], usage });
+  const call = (name: string, args: Record<string, string>) => ({ toolCalls: [{ name, args }], usage });
   model.reply(call('list_files', {}), call('spawn_subagent', { description: 'Read', prompt: 'Read it' }), {
     text: 'All read.',
     usage,
