@@ -22,6 +22,7 @@ export function StatusStrip({ status }: { status: MemoryStatus }) {
           {`${text.modelLabel}: ${status.embeddingModelName || text.noModel}${dims}`}
         </span>
       </p>
+      <p className="text-xs text-muted-foreground">{text.told}</p>
       <p className="flex flex-wrap gap-x-4 text-xs text-faint tabular-nums">
         <span>{`${text.totalLabel}: ${status.total}`}</span>
         <span>{`${text.enabledLabel}: ${status.enabledCount}`}</span>

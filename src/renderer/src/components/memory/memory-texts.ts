@@ -1,3 +1,9 @@
+/** Which memories the model gets; also a hint in the settings. */
+export const TOLD_MEMORIES = {
+  en: 'Preferences and pinned memories are told to the model in every conversation, the others only while Vector Memory is on.',
+  zh: '偏好和置顶记忆会在每次对话中告诉模型，其他记忆仅在启用向量记忆后使用。',
+};
+
 const en = {
   memoryCenter: 'Memory Center',
   addMemory: 'Add Memory',
@@ -15,6 +21,7 @@ const en = {
 
   systemOn: 'Vector Memory: Active',
   systemOff: 'Vector Memory: Inactive',
+  told: TOLD_MEMORIES.en,
   modelLabel: 'Embedding Model',
   noModel: 'Not configured',
   totalLabel: 'Total',
@@ -85,6 +92,7 @@ const zh: MemoryTexts = {
 
   systemOn: '向量记忆：已启用',
   systemOff: '向量记忆：未启用',
+  told: TOLD_MEMORIES.zh,
   modelLabel: '向量模型',
   noModel: '未配置',
   totalLabel: '共计',

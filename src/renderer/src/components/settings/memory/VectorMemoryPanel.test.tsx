@@ -91,8 +91,20 @@ test('a test says what is wrong, and its result goes with the model', async () =
   expect(bridge.callsOf('getModels')).toHaveLength(1); // the test may have stored the dimensions
 });
 
+test('a rebuild of the index says what it lacks', async () => {
+  bridge.play({ memoryGetConfig: async () => ({ ...config, embeddingModelId: '' }) });
+  await open([words]);
+  await press('Rebuild Index');
+  expect(screen.getByText('Choose an embedding model first.')).toBeTruthy();
+  await act(async () => void fireEvent.change(choice(), { target: { value: 'words' } }));
+  await press('Rebuild Index');
+  expect(screen.getByText('Enable Vector Memory first.')).toBeTruthy();
+  expect(bridge.callsOf('memoryReindex')).toEqual([]);
+});
+
 test('failures of the maintenance and of saving are told, not counted as done', async () => {
   bridge.play({
+    memoryGetConfig: async () => ({ ...config, enabled: true }),
     memoryMigrateFromJson: async () => ({ migrated: 0, error: 'The store is damaged' }),
     memoryReindex: async () => ({ total: 3, embedded: 2 }),
     memoryList: async () => [disabled],
@@ -110,5 +122,5 @@ test('failures of the maintenance and of saving are told, not counted as done', 
   ).toBeTruthy();
   await act(async () => void fireEvent.click(toggle('Enable Vector Memory')));
   expect(screen.getByText('Save failed: The disk is full')).toBeTruthy();
-  expect(toggle('Enable Vector Memory').getAttribute('aria-checked')).toBe('true');
+  expect(toggle('Enable Vector Memory').getAttribute('aria-checked')).toBe('false');
 });

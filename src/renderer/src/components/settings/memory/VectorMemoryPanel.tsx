@@ -5,7 +5,7 @@ import { describeFailure } from '../../../../../shared/describe-failure';
 import type { Language, ModelConfig } from '../../../../../shared/types/settings';
 import { useLanguage } from '../../../lib/language';
 import { reportUnsaved } from '../../../lib/report-unsaved';
-import { canEnableMemorySystem } from '../../memory/vector-memory-utils';
+import { canEnableMemorySystem, selectEmbeddingModels } from '../../memory/vector-memory-utils';
 import { Button } from '../../ui/Button';
 import { LoadFailure } from '../../ui/LoadFailure';
 import { Section } from '../../ui/Section';
@@ -94,6 +94,10 @@ export function VectorMemoryPanel({ models }: VectorMemoryPanelProps) {
             busyLabel={text.reindexing}
             onResult={setMessage}
             run={async () => {
+              if (!selectEmbeddingModels(models).some(({ id }) => id === embeddingModelId)) {
+                return (shown) => VM_TEXT[shown].chooseModelFirst;
+              }
+              if (!enabled) return (shown) => VM_TEXT[shown].enableFirst;
               const { embedded, total } = await window.api.memoryReindex();
               const disabled = embedded < total ? await countDisabled() : 0;
               return (shown) => {

@@ -1,8 +1,10 @@
+import { TOLD_MEMORIES } from '../../memory/memory-texts';
+
 const en = {
   title: 'Vector Memory System',
   desc: 'Hybrid vector + BM25 retrieval with Auto-Dream. Embeds your memories for semantic recall during chat.',
   enable: 'Enable Vector Memory',
-  enableHint: 'When enabled, relevant memories are recalled and injected into the prompt each turn.',
+  enableHint: TOLD_MEMORIES.en,
   noEmbeddingModel: 'No embedding model configured. Add one in the Models tab (type: Embedding) first.',
   embeddingModel: 'Embedding Model',
   embeddingModelHint: 'Select a model with kind=embedding. Used to vectorize memories for retrieval.',
@@ -30,6 +32,8 @@ const en = {
   migrateDone: 'Migrated ',
   reindex: 'Rebuild Index',
   reindexing: 'Rebuilding…',
+  chooseModelFirst: 'Choose an embedding model first.',
+  enableFirst: 'Enable Vector Memory first.',
   reindexDone: 'Reindexed ',
   areDisabled: (count: number) => (count === 1 ? ' (1 is disabled)' : ` (${count} are disabled)`),
   notAnswered: '. The embedding model did not answer for the others. Test its connection above.',
@@ -41,7 +45,7 @@ const zh: typeof en = {
   title: '向量记忆系统',
   desc: '向量 + BM25 混合检索 + Auto-Dream。把记忆向量化，对话时语义召回并注入。',
   enable: '启用向量记忆',
-  enableHint: '启用后，每轮对话会召回相关记忆并注入到提示词。',
+  enableHint: TOLD_MEMORIES.zh,
   noEmbeddingModel: '尚未配置向量模型。请先在「模型」页添加一个类型为「向量」的模型。',
   embeddingModel: '向量模型',
   embeddingModelHint: '选择 kind=embedding 的模型，用于把记忆向量化以供检索。',
@@ -69,6 +73,8 @@ const zh: typeof en = {
   migrateDone: '已迁移 ',
   reindex: '重建索引',
   reindexing: '重建中…',
+  chooseModelFirst: '请先选择向量模型。',
+  enableFirst: '请先启用向量记忆。',
   reindexDone: '已重建 ',
   areDisabled: (count: number) => `（${count} 条已禁用）`,
   notAnswered: '。其余记忆没有得到向量模型的响应。请在上方测试连接。',
