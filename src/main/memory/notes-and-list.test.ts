@@ -7,6 +7,7 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  symlinkSync,
   writeFileSync,
 } from 'node:fs';
 import { join } from 'node:path';
@@ -348,6 +349,19 @@ test('what was deleted or corrected is told nowhere any more', async () => {
   expect(getMemorySummaries(memory.db)).toEqual([]);
   await memory.close();
   for (const name of memory.notes()) expect(memory.read(name)).not.toContain('Owes');
+});
+
+test('notes of a person that have the names of those about all memories are left alone, also behind a link', async () => {
+  const vault = makeVault();
+  const elsewhere = makeVault({ 'INDEX.md': '# My index', 'USER.md': '' });
+  symlinkSync(elsewhere, join(vault, MEMORY_FOLDER));
+  const memory = await openMemory('', vault);
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea', { category: 'preference' }));
+  await memory.close();
+  expect([memory.read('INDEX.md'), memory.read('USER.md')]).toEqual([
+    '# My index',
+    expect.stringContaining('- Likes tea'),
+  ]);
 });
 
 test('a missing folder is written anew, and one note that cannot be written keeps back no other', async () => {

@@ -39,6 +39,9 @@ const NOT_IN_NAMES = /[\\/:*?"<>|\n\r\t\0]+/g;
 /** Whether this is one of the aggregate notes about all memories, which are written but never read. */
 export const isAggregate = (fileName: string): boolean => AGGREGATES.includes(fileName.toLowerCase());
 
+/** Whether a note contains the quote line of an aggregate note. One of that name may be the person's own. */
+export const isGenerated = (text: string): boolean => /^> .*Marigrove AI.*自动/m.test(text);
+
 /** `added` contains the frontmatter lines that a person has added, such as tags. */
 export function entryToMarkdown(entry: MemoryEntry, added: readonly string[] = []): string {
   const values: Record<(typeof FM_ORDER)[number], string> = {

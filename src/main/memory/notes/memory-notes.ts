@@ -15,6 +15,7 @@ import {
   entryToMarkdown,
   entryToRelPath,
   findAddedProperties,
+  isGenerated,
   parseMemoryMarkdown,
   type AggregatePayload,
 } from './memory-files';
@@ -99,7 +100,10 @@ export function readEntryFile(path: string): MemoryEntry | null {
 
 const readText = (path: string): string | undefined => tryTo(() => readPlainFileSync(path).toString('utf8'));
 
-/** Writes the aggregate notes that have changed; with `onlyPresent`, only existing ones. */
+/**
+ * Writes the aggregate notes that have changed; with `onlyPresent`, only existing ones. Notes that a person has written
+ * under these names stay, here and in a folder elsewhere to which a link leads.
+ */
 export function writeAggregateFiles(
   vaultPath: string,
   memoryDirName: string,
@@ -114,10 +118,15 @@ export function writeAggregateFiles(
   };
   for (const [name, text] of Object.entries(texts)) {
     const path = join(folder, name);
-    if ((onlyPresent && !existsSync(path)) || readText(path) === text) continue;
+    if (existsSync(path) ? !isReplaceable(path, text) : onlyPresent) continue;
     makeFolder(folder, vaultPath);
     writeFileAtomicSync(path, text);
   }
+}
+
+function isReplaceable(path: string, text: string): boolean {
+  const before = readText(path);
+  return before !== undefined && before !== text && (before === '' || isGenerated(before));
 }
 
 /** Paths of a memory's notes, its own one first. */
