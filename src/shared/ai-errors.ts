@@ -19,7 +19,10 @@ export const AI_ERRORS = {
   network: {
     category: 'network',
     message: { en: 'The network connection failed', zh: '网络连接失败' },
-    hint: { en: 'Check the network and the proxy settings', zh: '请检查网络连接和代理设置' },
+    hint: {
+      en: 'Check the network. A proxy set in the system is not used.',
+      zh: '请检查网络连接。系统中设置的代理不会被使用。',
+    },
   },
   auth: {
     category: 'auth',
@@ -47,9 +50,14 @@ export const AI_ERRORS = {
   unknown: {
     category: 'unknown',
     message: { en: 'The AI service is not available at the moment', zh: 'AI 服务暂时不可用' },
+    hint: { en: 'Try again later, or choose another model', zh: '请稍后重试，或换一个模型' },
+  },
+  refused: {
+    category: 'unknown',
+    message: { en: 'The provider has refused this request', zh: '供应商拒绝了此请求' },
     hint: {
-      en: 'Try again later. If this goes on, look at the technical details.',
-      zh: '请稍后重试，如持续出现请查看技术详情',
+      en: 'Its reason stands above. Another model may accept it.',
+      zh: '具体原因见上方。可以换一个模型试试。',
     },
   },
   diskFull: {

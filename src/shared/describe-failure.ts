@@ -56,6 +56,20 @@ const BY_CODE: [codes: RegExp, Sentence][] = [
     },
   ],
   [
+    /Invalid URL|Failed to parse URL|unknown scheme/,
+    {
+      en: 'This is not a complete address. It begins with http:// or https://.',
+      zh: '地址不完整，应以 http:// 或 https:// 开头。',
+    },
+  ],
+  [
+    /other side closed|socket hang up|terminated/,
+    {
+      en: 'The connection was closed before the answer had come. Try again.',
+      zh: '连接在收到回答前已关闭，请重试。',
+    },
+  ],
+  [
     /ETIMEDOUT|ERR_(?:CONNECTION_)?TIMED_OUT|UND_ERR_\w*TIMEOUT/,
     { en: 'There was no answer in time. Try again later.', zh: '等待响应超时，请稍后重试。' },
   ],

@@ -78,6 +78,30 @@ export const FAILURES = {
   pageForModel: row('There is a web page at this address, and no model (HTTP {status})', {
     zh: '此地址是网页，不是模型接口（HTTP {status}）',
   }),
+  endpointError: row('The endpoint reported an error: {reason}', {
+    en: 'The provider reported an error: {reason}',
+    zh: '供应商返回了错误：{reason}',
+  }),
+  noAnswerSent: row('The endpoint sent no answer: {reason}', {
+    en: 'The provider sent no answer: {reason}',
+    zh: '供应商没有返回回答：{reason}',
+  }),
+  brokenJson: row('The endpoint sent broken JSON: {reason}', {
+    en: 'The provider sent something that cannot be read: {reason}',
+    zh: '供应商返回了无法识别的内容：{reason}',
+  }),
+  endlessAnswer: row('The endpoint sent an answer without end', {
+    en: 'The provider sent an answer without end',
+    zh: '供应商返回的内容没有结尾',
+  }),
+  contentFilter: row('Provider finish_reason: content_filter', {
+    en: 'The provider has stopped this answer because of its content',
+    zh: '供应商因内容审核中止了此回答',
+  }),
+  endedByProvider: row('Provider finish_reason: {reason}', {
+    en: 'The provider has stopped this answer ({reason})',
+    zh: '供应商中止了此回答（{reason}）',
+  }),
   silence: row('Network silence: the model has sent nothing for {n} s. Try again, or choose another model.', {
     zh: '模型长时间没有响应。请重试，或换一个模型。',
   }),

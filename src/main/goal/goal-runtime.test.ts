@@ -202,9 +202,9 @@ test('the next prompt waits for the compaction, and is not sent when that return
 });
 
 test('one failed turn is retried, a second in a row fails the run', async () => {
-  const down = { status: 500, body: { error: { message: 'Out of order' } } };
+  const down = { status: 400, body: { error: { message: 'Out of order' } } };
   const { run, goal, prompts } = await goalRun(goOn, [down, 'Chapter two.', down, down]);
-  await expect(pursueGoal(run)).rejects.toThrow('500');
+  await expect(pursueGoal(run)).rejects.toThrow('400');
   expect(prompts()).toHaveLength(5);
   expect(goal()).toMatchObject({ status: 'active', turnsUsed: 4 });
 });

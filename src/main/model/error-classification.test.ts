@@ -43,6 +43,17 @@ test('an account without credit is not told to try again later', () => {
 });
 
 test.each([
+  ['403 Forbidden: Country, region, or territory not supported', 'has refused this request'],
+  ['403 Forbidden: This project does not have access to model "tea-1"', 'has refused this request'],
+  ['413 Payload Too Large', 'has refused this request'],
+  ['422 Unprocessable Entity: temperature: must be at most 1', 'has refused this request'],
+  ['403 Forbidden: This key was revoked', 'API 密钥无效或已过期'],
+  ['403 Forbidden: quota exceeded', '请求过于频繁，已触发速率限制'],
+])('%j: the provider %s', (error, message) => {
+  expect(classifyFailure(error).message).toContain(message);
+});
+
+test.each([
   'Provider finish_reason: content_filter',
   'Provider finish_reason: sensitive',
   'The endpoint reported an error: output new_sensitive',

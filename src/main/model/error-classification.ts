@@ -8,13 +8,14 @@ interface Kind extends AIErrorText {
   /** Chat apps and stored records expect its words in Chinese, whatever the language of the window. */
   isRecordedInChinese?: true;
   keywords?: string[];
+  pattern?: RegExp;
   /** Errors of our own. */
   failures?: Failure[];
 }
 
 const ABORT_KEYWORDS = ['abort', 'cancelled', 'canceled'];
 
-/** The first kind with a keyword in the error's text decides. */
+/** The first kind with a keyword or a pattern in the error's text decides. */
 const KINDS: Kind[] = [
   // Before the codes of the file system: a firewall refuses a connection with EACCES or EPERM as well.
   { ...AI_ERRORS.network, failures: [FAILURES.requestFailed], isRecordedInChinese: true },
@@ -40,11 +41,11 @@ const KINDS: Kind[] = [
   },
   {
     ...AI_ERRORS.auth,
+    // With 403 a provider also refuses a country or a model.
+    pattern: /\b403\b[^]*\b(?:key|credentials?|authentication|(?:api|access) token)\b/i,
     keywords: [
       '401',
-      '403',
       'unauthorized',
-      'forbidden',
       'api key',
       'apikey',
       'api_key',
@@ -92,6 +93,7 @@ const KINDS: Kind[] = [
     ],
     isRecordedInChinese: true,
   },
+  { ...AI_ERRORS.refused, pattern: /^\D*(?:400|403|413|422)\b/ },
 ];
 
 /** Classifies an error and adds a message for the person; null when the text is only about an aborted request. */
@@ -99,7 +101,8 @@ export function classifyAIError(error: unknown): ClassifiedAIError | null {
   const raw = getErrorMessage(error);
   if (matches(raw, ABORT_KEYWORDS)) return null;
   const kind = KINDS.find(
-    ({ keywords = [], failures = [] }) => matches(raw, keywords) || isFailure(raw, ...failures),
+    ({ keywords = [], pattern, failures = [] }) =>
+      matches(raw, keywords) || pattern?.test(raw) || isFailure(raw, ...failures),
   );
   if (!kind) return unknownError(raw);
   const say = kind.isRecordedInChinese ? ({ zh }: Sentence) => zh : inWindowLanguage;

@@ -1,8 +1,17 @@
 import { expect, test } from 'vitest';
 
-import { NO_USAGE } from '../../platform/llm';
+import { type AssistantMessage, NO_USAGE } from '../../platform/llm';
 import { tokensReadOfLonger } from './unread-prompt';
 
+const ANSWER: AssistantMessage = {
+  role: 'assistant',
+  api: 'openai-completions',
+  provider: 'p',
+  model: 'm',
+  content: [],
+  stopReason: 'stop',
+  timestamp: 0,
+};
 /** Some 10,000 tokens. */
 const systemPrompt = 'I planted tomatoes and basil in the garden today. '.repeat(1000);
 
@@ -14,6 +23,19 @@ test.each([
   ['a service that does not count', {}, undefined],
 ])('%s', (_, usage, read) => {
   expect(tokensReadOfLonger({ systemPrompt, messages: [] }, { ...NO_USAGE, ...usage })).toBe(read);
+});
+
+test('a service that does not count the tools, and one that cuts the prompt, differ in how their counts grow', () => {
+  const tools = [{ name: 'tidy', description: systemPrompt, parameters: {} }];
+  const answerAfter = (input: number) => ({ ...ANSWER, usage: { ...NO_USAGE, input } });
+  const question = { role: 'user' as const, content: systemPrompt.slice(0, 10_000), timestamp: 0 };
+  const readNext = (before: number, now: number) =>
+    tokensReadOfLonger(
+      { tools, systemPrompt: '', messages: [question, answerAfter(before), question] },
+      { ...NO_USAGE, input: now },
+    );
+  expect(tokensReadOfLonger({ tools, messages: [question] }, { ...NO_USAGE, input: 4096 })).toBeUndefined();
+  expect([readNext(2100, 4200), readNext(4096, 4096)]).toEqual([undefined, 4096]);
 });
 
 test('an MCP server whose long schemas the service shortens', () => {

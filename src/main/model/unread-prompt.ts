@@ -9,13 +9,31 @@ const SMALLEST_CONTEXT = 1000;
  * The number of tokens that a model has read when that was clearly not the whole request; otherwise undefined. Some local
  * servers cut a prompt that is too long, and only their token count tells.
  */
-export function tokensReadOfLonger({ systemPrompt = '', tools, messages }: ModelContext, usage?: Usage) {
+export function tokensReadOfLonger({ systemPrompt = '', tools = [], messages }: ModelContext, usage?: Usage) {
   if (!usage || usage.input < SMALLEST_CONTEXT) return undefined;
-  const texts = [systemPrompt, ...(tools ?? []).map(textOfTool), ...messages.map(textOfMessage)];
-  const sent = texts.reduce((total, text) => total + minTokensOf(text), 0);
   // Some services do not count as input what they had in their cache.
-  return usage.input + usage.cacheRead + usage.cacheWrite < sent ? usage.input : undefined;
+  const read = usage.input + usage.cacheRead + usage.cacheWrite;
+  const withoutTools = tokensOf([systemPrompt, ...messages.map(textOfMessage)]);
+  const isCut =
+    read < withoutTools ||
+    (read < withoutTools + tokensOf(tools.map(textOfTool)) && hasStayed(read, messages));
+  return isCut ? usage.input : undefined;
 }
+
+/**
+ * Whether the count is still that of the last answer, though the conversation has grown. Otherwise the service may just not
+ * count the tools.
+ */
+function hasStayed(read: number, messages: ModelContext['messages']): boolean {
+  const last = messages.findLastIndex((message) => message.role === 'assistant' && message.usage?.input);
+  const answer = messages[last];
+  if (answer?.role !== 'assistant' || !answer.usage) return false;
+  const { input, cacheRead, cacheWrite } = answer.usage;
+  const added = tokensOf(messages.slice(last).map(textOfMessage));
+  return read - (input + cacheRead + cacheWrite) < added / 2;
+}
+
+const tokensOf = (texts: string[]): number => texts.reduce((total, text) => total + minTokensOf(text), 0);
 
 /**
  * What a model has to read of a tool. Some services write its schema much shorter than JSON; what that saves is little for

@@ -101,7 +101,7 @@ test('it asks once when the model can be reached, and repeats no other failure',
   });
   road.listen(port, '127.0.0.1');
   onTestFinished(() => void road.close());
-  model.reply('Good morning.', { text: 'Half', ending: 'reset' }, { status: 500, body: {} });
+  model.reply('Good morning.', { text: 'Half', ending: 'reset' }, { status: 400, body: {} });
   expect(textOfMessage(await answer)).toBe('Good morning.');
   for (const stopReason of ['error', 'error']) {
     expect((await ask(address, model.apiKey, () => waits.push(true))).stopReason).toBe(stopReason);

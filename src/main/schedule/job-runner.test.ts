@@ -72,7 +72,7 @@ test('a run is a conversation of its own, with the name, the model and the skill
 });
 
 test('a failed run says why', async () => {
-  model.reply({ status: 500, body: { error: { message: 'Out of order' } } });
+  model.reply({ status: 400, body: { error: { message: 'Out of order' } } });
   expect(await run()).toMatchObject({ success: false, error: expect.stringContaining('Out of order') });
   saveModels([]);
   const error = '[schedule] no model configured for job chat';

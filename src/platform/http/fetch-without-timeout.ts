@@ -1,15 +1,10 @@
-import { networkInterfaces } from 'node:os';
-
-import { startAgeing, startStopwatch, type Stopwatch } from '../../shared/stopwatch';
 import { followWithinSite } from './follow-within-site';
+import { watchNetworkChange } from './network-change';
 
 interface Pool {
   agent: import('undici').Agent;
-  /** Of this computer, when the pool was last used. */
-  addresses: string;
-  /** Since then; the second one stands still while the computer is suspended. */
-  age: Stopwatch;
-  elapsed: Stopwatch;
+  /** Since the pool was last used. */
+  hasNetworkChanged: () => boolean;
 }
 
 let pool: Pool | undefined;
@@ -27,19 +22,14 @@ export async function fetchWithoutTimeout(url: string | URL, init?: RequestInit)
   });
 }
 
-/** Small corrections of the clock are no suspension. */
-const SUSPENDED_MS = 2000;
-
 /**
  * The connection pool, a new one after the computer has changed its network or was suspended. Connections from before may
  * be dead without a sign of it, and a request would wait for its answer until its caller gives up.
  */
 function currentAgent(newAgent: () => import('undici').Agent): import('undici').Agent {
-  const interfaces = Object.values(networkInterfaces());
-  const addresses = interfaces.flatMap((list = []) => list.map(({ address }) => address)).join(' ');
-  const isStale = pool && (pool.addresses !== addresses || pool.age() - pool.elapsed() > SUSPENDED_MS);
+  const isStale = pool?.hasNetworkChanged();
   if (isStale) void pool?.agent.close(); // lets the requests end that are under way
   const agent = pool && !isStale ? pool.agent : newAgent();
-  pool = { agent, addresses, age: startAgeing(), elapsed: startStopwatch() };
+  pool = { agent, hasNetworkChanged: watchNetworkChange() };
   return agent;
 }

@@ -5,5 +5,6 @@ export { fetchWithoutTimeout } from './fetch-without-timeout';
 export { followWithinSite } from './follow-within-site';
 export { hideSecrets } from './hide-secrets';
 export { mayShareSecrets } from './may-share-secrets';
+export { watchNetworkChange } from './network-change';
 export { messageIn, shortReason } from './short-reason';
 export { HttpAnswer, type HttpClient, type HttpRequest, RequestTimeout, sendRequest } from './send-request';

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 
 import { splitAtClosingTag } from '../../shared/closing-think-tag';
+import { FAILURES, textOf } from '../../shared/failures';
 import { isRecord, numberOr, textOr } from '../../shared/values';
 import { messageIn } from '../http';
 import { parseArguments } from './arguments';
@@ -114,7 +115,7 @@ export class AnswerBuilder {
   finish(): AssistantMessage {
     const isCutOff = CUT_OFF.includes(this.finishReason);
     if (this.finishReason && !isCutOff && !COMPLETE.includes(this.finishReason)) {
-      return this.breakOff('error', `Provider finish_reason: ${this.finishReason}`);
+      return this.breakOff('error', textOf(FAILURES.endedByProvider, { reason: this.finishReason }));
     }
     this.#settle();
     if (this.#calls.length > 0) this.message.stopReason = 'toolUse';
@@ -286,29 +287,30 @@ const refusalIn = (status: unknown): object | undefined =>
 function reportedError(error: unknown): Error {
   const text = JSON.stringify(error);
   const { code, status } = isRecord(error) ? error : {};
-  return refusalError(`The endpoint reported an error: ${messageIn(error) ?? text}`, code ?? status, text);
+  const told = textOf(FAILURES.endpointError, { reason: messageIn(error) ?? text });
+  return refusalError(told, code ?? status, text);
 }
 
 function usageOf(usage: Record<string, unknown>): Usage {
   const prompt = isRecord(usage.prompt_tokens_details) ? usage.prompt_tokens_details : {};
   const firstNumber = (...counts: unknown[]) => counts.map((count) => numberOr(count, 0)).find(Boolean) ?? 0;
-  const input = numberOr(usage.prompt_tokens, 0);
+  const cacheRead = firstNumber(
+    prompt.cached_tokens,
+    usage.prompt_cache_hit_tokens,
+    usage.cached_tokens,
+    usage.cache_read_input_tokens,
+  );
+  const cacheWrite = firstNumber(
+    prompt.cache_write_tokens,
+    prompt.cached_creation_tokens,
+    usage.cache_creation_input_tokens,
+  );
   const output = numberOr(usage.completion_tokens, 0);
-  return {
-    ...NO_USAGE,
-    input,
-    output,
-    cacheRead: firstNumber(
-      prompt.cached_tokens,
-      usage.prompt_cache_hit_tokens,
-      usage.cached_tokens,
-      usage.cache_read_input_tokens,
-    ),
-    cacheWrite: firstNumber(
-      prompt.cache_write_tokens,
-      prompt.cached_creation_tokens,
-      usage.cache_creation_input_tokens,
-    ),
-    totalTokens: numberOr(usage.total_tokens, input + output),
-  };
+  const counted = numberOr(usage.prompt_tokens, 0);
+  // More tokens of the cache than in the whole prompt mean that the service counts them apart.
+  const isCacheApart = Math.max(cacheRead, cacheWrite) > counted;
+  const input = isCacheApart ? counted + cacheRead + cacheWrite : counted;
+  const total = numberOr(usage.total_tokens, 0);
+  const totalTokens = isCacheApart ? Math.max(total, input + output) : total || input + output;
+  return { ...NO_USAGE, input, output, cacheRead, cacheWrite, totalTokens };
 }

@@ -1,10 +1,15 @@
 import { setTimeout as delay } from 'node:timers/promises';
 
-import { ageOf, startStopwatch } from '../../shared/stopwatch';
-import type { Watchdog } from './connection';
+import { ageOf } from '../../shared/stopwatch';
+import { isConnectionLost, type Watchdog } from './connection';
 
-/** "Too many requests", "service unavailable", and codes of single vendors for an overload and two limits per minute. */
-const BUSY = [429, 503, 529, 1002, 1039];
+/** Some local servers refuse a request with it that they will always refuse, so it is sent only once more. */
+const INTERNAL_ERROR = 500;
+/**
+ * "Too many requests", an overload, a gateway whose server is restarting or too slow, and codes of single vendors for an
+ * overload and two limits per minute.
+ */
+const BUSY = [429, INTERNAL_ERROR, 502, 503, 504, 520, 521, 522, 523, 524, 529, 1002, 1039];
 /** Waits before each retry, where the endpoint names no time. */
 const WAITS_MS = [2000, 8000, 20_000];
 const MAX_TOTAL_MS = 60_000;
@@ -15,6 +20,7 @@ export class EndpointBusy extends Error {
     message: string,
     /** When the endpoint wants to be asked again, if it says so. */
     readonly retryAfterMs?: number,
+    readonly isRepeatedOnce = false,
   ) {
     super(message);
   }
@@ -27,7 +33,7 @@ export function refusalError(message: string, status: unknown, refusal: string, 
   const isOutOfCredit = /insufficient|billing|credit|balance/i.test(refusal); // waiting does not help
   return isOutOfCredit && retryAfterMs === undefined
     ? new Error(message)
-    : new EndpointBusy(message, retryAfterMs);
+    : new EndpointBusy(message, retryAfterMs, Number(status) === INTERNAL_ERROR);
 }
 
 function timeInHeader(headers?: Headers): number | undefined {
@@ -53,10 +59,11 @@ function timeInText(refusal: string): number | undefined {
   ).reduce((sum, part) => sum + part, 0);
 }
 
-/** Retries of one model call whose endpoint is busy: at most three, within a minute. */
+/** Retries of one model call whose endpoint is busy or whose connection was lost: at most three, with a minute of waiting. */
 export class Patience {
   readonly #waits: number[];
-  readonly #elapsed = startStopwatch();
+  #waitedMs = 0;
+  #hasBroken = false;
 
   constructor(waitsMs: readonly number[] = WAITS_MS) {
     this.#waits = [...waitsMs];
@@ -64,11 +71,16 @@ export class Patience {
 
   /** Waits as long as the endpoint asks for. Returns false when the error is final. Rejects when the call is aborted. */
   async waitAfter(error: unknown, watchdog: Watchdog): Promise<boolean> {
+    const reason: unknown = watchdog.signal.aborted ? watchdog.signal.reason : error;
+    const busy = reason instanceof EndpointBusy ? reason : undefined;
     const wait = this.#waits.shift();
-    if (!(error instanceof EndpointBusy) || wait === undefined) return false;
-    const waitMs = error.retryAfterMs ?? wait;
-    if (this.#elapsed() + waitMs > MAX_TOTAL_MS) return false;
-    watchdog.stopTimeout();
+    if (wait === undefined || !(busy || isConnectionLost(reason))) return false;
+    if (busy?.isRepeatedOnce && this.#hasBroken) return false;
+    this.#hasBroken ||= busy?.isRepeatedOnce === true;
+    const waitMs = busy?.retryAfterMs ?? wait;
+    this.#waitedMs += waitMs; // without the time of the request: a gateway gives up after minutes
+    if (this.#waitedMs > MAX_TOTAL_MS) return false;
+    watchdog.renew();
     await delay(waitMs, undefined, { signal: watchdog.signal });
     return true;
   }

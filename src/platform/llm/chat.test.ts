@@ -2,8 +2,9 @@ import { once } from 'node:events';
 import { createServer, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 
-import { afterEach, beforeAll, expect, test } from 'vitest';
+import { afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 
+import { isConnectionLost, Watchdog } from './connection';
 import {
   completeChat,
   streamChat,
@@ -184,7 +185,7 @@ const refusals: [name: string, told: string, act: (reply: ServerResponse) => voi
       reply.end(JSON.stringify({ base_resp: { status_code: 1004, status_msg } }));
     },
   ],
-  ['a status without a body', '502 Bad Gateway', (reply) => reply.writeHead(502).end()],
+  ['a status without a body', '501 Not Implemented', (reply) => reply.writeHead(501).end()],
   [
     'what the provider behind a router has answered',
     '403 Forbidden: Not in your region',
@@ -207,7 +208,7 @@ test.each(refusals)('%s', async (_name, told, act) => {
 
 test('a plain answer that breaks off is not said to be kept', async () => {
   const model = await modelAt((reply) => reply.writeHead(200).write('{', () => reply.destroy()));
-  await expect(completeChat(model, context, { apiKey: KEY })).rejects.toThrow(
+  await expect(completeChat(model, context, { apiKey: KEY, busyWaitsMs: [] })).rejects.toThrow(
     /^Network connection lost\. Try again\. \([A-Z_]+\)$/,
   );
 });
@@ -461,6 +462,9 @@ test('an endpoint that refuses empty objects gets none', async () => {
 const busy: [name: string, act: (reply: ServerResponse) => void, isRepeated: boolean][] = [
   ['a full queue', (reply) => reply.writeHead(429, { 'retry-after': '0' }).end('Slow down'), true],
   ['an overload', (reply) => reply.writeHead(529).end(), true],
+  ['a gateway whose server is silent', (reply) => reply.writeHead(504).end('<html>'), true],
+  ['a connection that closes before an answer', (reply) => reply.destroy(), true],
+  ['a stream that ends before its first word', (reply) => stream(reply).end(), true],
   ['an error event', (reply) => streamWhole(reply, line({ error: { code: 503, message: 'busy' } })), true],
   [
     'a limit that names its end',
@@ -486,6 +490,27 @@ test.each(busy)('after %s the model is asked again, if that can help', async (_n
   });
   const answer = await collect(model, { busyWaitsMs: [1, 1, 1] });
   expect([bodies.length, answer.message.stopReason]).toEqual(isRepeated ? [4, 'stop'] : [1, 'error']);
+});
+
+test('a request that breaks the server is sent only once more', async () => {
+  const model = await modelAt((reply) => reply.writeHead(500).end('no template'));
+  const { message } = await collect(model, { busyWaitsMs: [1, 1, 1] });
+  expect([bodies.length, message.errorMessage]).toEqual([2, '500 Internal Server Error: no template']);
+});
+
+test.each([
+  ['elsewhere', 'https://api.example.com/v1', true],
+  ['on this computer', 'http://localhost:11434/v1', false],
+])('after a change of network, silence from a model %s ends soon: %j %s', (_, address, isGivenUp) => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const watchdog = new Watchdog(address);
+  onTestFinished(watchdog.end);
+  watchdog.restartTimeout(600_000);
+  vi.setSystemTime(Date.now() + 3_600_000); // the lid was closed for an hour
+  vi.advanceTimersByTime(180_000);
+  expect(watchdog.signal.aborted).toBe(isGivenUp);
+  expect(isConnectionLost(watchdog.signal.reason)).toBe(isGivenUp); // so it may be sent again
 });
 
 test('a refusal that has another reason is told at once', async () => {

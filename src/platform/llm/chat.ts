@@ -1,4 +1,4 @@
-import { FAILURES, errorOf } from '../../shared/failures';
+import { FAILURES, errorOf, textOf } from '../../shared/failures';
 import { isRecord, messageOf } from '../../shared/values';
 import { hideSecrets, shortReason } from '../http';
 import { AnswerBuilder, type AnswerDelta } from './answer';
@@ -68,7 +68,7 @@ async function* callModel(
   stream: boolean,
 ): AsyncGenerator<AnswerEvent> {
   const answer = new AnswerBuilder(model, context, options.takenIds);
-  const watchdog = new Watchdog(options.signal);
+  const watchdog = new Watchdog(model.baseUrl, options.signal);
   const patience = new Patience(options.busyWaitsMs);
   let whole = false;
   let problem = '';
@@ -111,7 +111,7 @@ async function* callModel(
 }
 
 const noAnswer = (reply: string, { apiKey }: CallOptions) =>
-  `The endpoint sent no answer: ${shortReason(hideSecrets(reply, [apiKey.trim()]))}`;
+  textOf(FAILURES.noAnswerSent, { reason: shortReason(hideSecrets(reply, [apiKey.trim()])) });
 
 const silenceLimit = (options: CallOptions) => options.silenceLimitMs ?? SILENCE_LIMIT_MS;
 
@@ -170,9 +170,8 @@ function parseJson(text: string): unknown {
   try {
     return JSON.parse(text);
   } catch {
-    throw new Error(
-      isPage(text) ? FAILURES.noModelAtAddress.text : `The endpoint sent broken JSON: ${excerpt(text)}`,
-    );
+    if (isPage(text)) throw errorOf(FAILURES.noModelAtAddress);
+    throw errorOf(FAILURES.brokenJson, { reason: excerpt(text) });
   }
 }
 

@@ -1,12 +1,16 @@
 import { createParser } from 'eventsource-parser';
 
-import { FAILURES, errorOf, isFailure } from '../../shared/failures';
-import { isRecord, parseRecord, tryTo } from '../../shared/values';
-import { failureMessage, fetchWithoutTimeout, messageIn } from '../http';
+import { FAILURES, errorOf, isFailure, textOf } from '../../shared/failures';
+import { isRecord, messageOf, parseRecord, tryTo } from '../../shared/values';
+import { failureMessage, fetchWithoutTimeout, messageIn, watchNetworkChange } from '../http';
 
 /** Limits memory: an event usually holds a few words, rarely a whole tool call, so a longer one is a fault. */
 const MAX_EVENT_LENGTH = 4_000_000;
 const MAX_ANSWER_LENGTH = 100_000_000;
+
+/** How often a call looks whether the network has changed, and how long its connection may be silent after that. */
+const NETWORK_CHECK_MS = 15_000;
+const SILENCE_AFTER_CHANGE_MS = 2 * 60_000;
 
 /**
  * Aborts a request when its caller aborts, or on a timeout when no data arrives. Without the timeout, a server that
@@ -14,13 +18,16 @@ const MAX_ANSWER_LENGTH = 100_000_000;
  */
 export class Watchdog {
   readonly #caller: AbortSignal | undefined;
-  readonly #ending = new AbortController();
+  readonly #checks: NodeJS.Timeout | undefined;
+  #ending = new AbortController();
   #timer: NodeJS.Timeout | undefined;
+  #timeoutMs = 0;
 
-  constructor(caller?: AbortSignal) {
+  constructor(address: string, caller?: AbortSignal) {
     this.#caller = caller;
     caller?.addEventListener('abort', this.end);
     if (caller?.aborted) this.end();
+    else if (!isThisComputer(address)) this.#checks = this.#watchNetwork();
   }
 
   get signal(): AbortSignal {
@@ -28,24 +35,53 @@ export class Watchdog {
   }
 
   /** Starts the timeout, or starts it again with the given length. */
-  restartTimeout(milliseconds: number): void {
+  restartTimeout(milliseconds: number, reason = errorOf(FAILURES.silence, { n: milliseconds / 1000 })): void {
     clearTimeout(this.#timer);
-    this.#timer = setTimeout(() => {
-      this.#ending.abort(errorOf(FAILURES.silence, { n: milliseconds / 1000 }));
-    }, milliseconds);
+    this.#timeoutMs = milliseconds;
+    this.#timer = setTimeout(() => this.#ending.abort(reason), milliseconds);
   }
 
   stopTimeout(): void {
     clearTimeout(this.#timer);
+    this.#timeoutMs = 0;
+  }
+
+  /** Lets the request be sent again after a timeout. */
+  renew(): void {
+    this.stopTimeout();
+    if (!this.#caller?.aborted && this.signal.aborted) this.#ending = new AbortController();
   }
 
   /** Clears the timeout and closes the connection, unless the response has already ended. */
   readonly end = (): void => {
     clearTimeout(this.#timer);
+    clearInterval(this.#checks);
     this.#caller?.removeEventListener('abort', this.end);
     this.#ending.abort();
   };
+
+  /** After a change of network or a suspension the connection is probably dead, so it gets a shorter timeout. */
+  #watchNetwork(): NodeJS.Timeout {
+    let hasChanged = watchNetworkChange();
+    return setInterval(() => {
+      if (!hasChanged()) return;
+      hasChanged = watchNetworkChange();
+      if (this.#timeoutMs <= SILENCE_AFTER_CHANGE_MS) return;
+      this.restartTimeout(SILENCE_AFTER_CHANGE_MS, errorOf(FAILURES.lostInAnswer));
+    }, NETWORK_CHECK_MS);
+  }
 }
+
+const isThisComputer = (address: string): boolean =>
+  /^https?:\/\/(?:localhost|[^/:]+\.localhost|127\.[\d.]+|\[::1\])(?:[:/]|$)/i.test(address.trim());
+
+/** Connections that were closed before an answer came, by a proxy or by a server that keeps none for long. */
+const CLOSED = /other side closed|socket hang up|terminated|ECONNRESET|EPIPE/;
+
+/** Whether the connection of a call was lost. */
+export const isConnectionLost = (error: unknown): boolean =>
+  isFailure(error, FAILURES.lostInAnswer) ||
+  (isFailure(error, FAILURES.requestFailed) && CLOSED.test(messageOf(error)));
 
 export async function post(
   url: string,
@@ -102,11 +138,11 @@ export async function* readEvents(response: Response): AsyncGenerator<string> {
     maxBufferSize: MAX_EVENT_LENGTH,
     onEvent: ({ event, data }) => {
       if (event === 'error')
-        problem = `The endpoint reported an error: ${messageIn(parseRecord(data)) ?? data}`;
+        problem = textOf(FAILURES.endpointError, { reason: messageIn(parseRecord(data)) ?? data });
       else events.push(data);
     },
     onError: ({ type }) => {
-      if (type === 'max-buffer-size-exceeded') problem = 'The endpoint sent an event without end';
+      if (type === 'max-buffer-size-exceeded') problem = FAILURES.endlessAnswer.text;
     },
   });
   let length = 0;
@@ -117,7 +153,7 @@ export async function* readEvents(response: Response): AsyncGenerator<string> {
     if (events.length > 0) withoutEvent = undefined;
     yield* events.splice(0);
     length += text.length;
-    if (length > MAX_ANSWER_LENGTH) problem = 'The endpoint sent an answer without end';
+    if (length > MAX_ANSWER_LENGTH) problem = FAILURES.endlessAnswer.text;
     if (problem) throw new Error(problem);
   }
   parser.feed('\n\n'); // some endpoints leave out the empty line after the last event

@@ -180,7 +180,7 @@ test('what was said is kept while the model is out of reach, and used up by a re
   await openDreaming();
   pushExtractTurns([{ role: 'user', content: 'I moved to Munich.' }]);
   const loginPage = { status: 200, body: '<!DOCTYPE html><title>Welcome to our hotel</title>' };
-  for (const answered of [{ status: 502 }, loginPage, { status: 403 }]) {
+  for (const answered of [{ status: 501 }, loginPage, { status: 403 }]) {
     model.replyTo(EXTRACT, answered);
     expect((await dreamFullRun()).extract.skipped).toBe(true);
   }

@@ -15,6 +15,7 @@ test.each([
   ['There is a web page at this address, and no model (HTTP 200)', 'path'],
   ['There is a web page at this address, and no model (HTTP 502)', 'server'],
   ['unknown scheme', 'scheme'], // for "localhost:8080/v1"
+  ['Connection failed: Invalid URL', 'scheme'], // for "api.example.com/v1"
   ['HTTP 502: 504 Gateway Timeout', 'server'],
   ['Connection failed: getaddrinfo ENOTFOUND api.exmaple.com', 'name'],
   ['Connection failed: getaddrinfo EAI_AGAIN api.example.com', 'connection'],

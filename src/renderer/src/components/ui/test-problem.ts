@@ -6,7 +6,7 @@ const SIGNS: [problem: keyof typeof TEST_PROBLEMS.en, sign: RegExp, ...failures:
   ['key', /HTTP (401|403)|Auth failed|api key not valid/i, FAILURES.impossibleKey, FAILURES.impossibleHeader],
   ['limit', /HTTP (402|429)/],
   ['server', /HTTP 5\d\d/],
-  ['scheme', /unknown scheme/, FAILURES.invalidAddress],
+  ['scheme', /unknown scheme|Invalid URL$/, FAILURES.invalidAddress],
   [
     'path',
     /HTTP (404|405|410)|bad port|Redirected/,
