@@ -137,13 +137,16 @@ function builtInTools(run: ToolRun): (AgentTool | undefined)[] {
   ];
 }
 
-/** Sub-agents get the enabled built-in tools, and use the default model. */
+/** A sub-agent works for the conversation above it, whose goal, title, project and outputs are not its own. */
+const OF_THE_CONVERSATION = ['create_goal', 'set_session_title', 'set_project', 'create_deliverable'];
+
+/** Sub-agents get the other enabled built-in tools, and use the default model. */
 const subagentTool = ({ window, beforeToolCall, onSubagentTokens }: ToolRun, tools: AgentTool[]): AgentTool =>
   createSpawnSubagentTool({
     sender: window,
     beforeToolCall,
     onTokens: onSubagentTokens,
-    getTools: () => tools,
+    getTools: () => tools.filter(({ name }) => !OF_THE_CONVERSATION.includes(name)),
     getConfig: () => chooseChatModel() ?? { providerId: '', modelId: 'google/gemini-2.5-flash' },
   });
 

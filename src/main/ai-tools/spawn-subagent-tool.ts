@@ -24,6 +24,7 @@ ${buildAgentListDescription()}
 - 相关文件路径、笔记标题、代码位置
 - 报错信息、约束条件、已尝试过的方案
 - 用户的语言/风格要求（如"用中文回复"、"保持 frontmatter 格式一致"）
+子 Agent 只有内置工具，没有 MCP 工具；也不知道今天的日期和知识库的位置，需要时写进 prompt。
 只写任务目标而不给背景，子 Agent 会盲目猜测并偏离意图。
 
 批量并行：提供 tasks 数组可一次启动多个子 Agent 并发执行（上限 ${MAX_CONCURRENT_SUBAGENTS}，超出自动排队），适合多个相互独立的子任务（如并行分析多篇笔记、同时搜索多个方向）。每个子 Agent 的进度在前端独立展示，完成后结果聚合成数组返回。单任务用顶层 prompt/description 即可，无需 tasks。

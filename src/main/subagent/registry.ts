@@ -29,6 +29,13 @@ const WRITING_TOOLS = [
   'update_canvas',
   'publish_canvas',
   'text_to_speech',
+  'generate_image',
+  'capture_url',
+  'save_memory',
+  'create_skill',
+  'update_skill',
+  'snapshot_skill',
+  'delete_skill',
 ];
 
 const RESEARCH_SYSTEM_PROMPT = `你是 Marigrove AI 的搜索研究专家。
@@ -100,8 +107,11 @@ export const BUILTIN_AGENTS: readonly AgentDefinition[] = [RESEARCH_AGENT, DEFAU
 export const getAgentDefinition = (agentType: string): AgentDefinition =>
   BUILTIN_AGENTS.find((definition) => definition.agentType === agentType) ?? DEFAULT_AGENT;
 
+/** Without the judge, which only the program itself asks. */
 export const buildAgentListDescription = (): string =>
-  BUILTIN_AGENTS.map(({ agentType, whenToUse }) => `- ${agentType}: ${whenToUse}`).join('\n');
+  [RESEARCH_AGENT, DEFAULT_AGENT]
+    .map(({ agentType, whenToUse }) => `- ${agentType}: ${whenToUse}`)
+    .join('\n');
 
 export const filterTools = <Tool extends { name: string }>(
   tools: readonly Tool[],

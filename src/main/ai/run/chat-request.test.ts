@@ -82,7 +82,7 @@ test('a missing conversation is reported as an error, and no request is sent', a
   expect(model.requests).toEqual([]);
 });
 
-test('all calls of a turn count for the budget of the goal, also those of its sub-agents', async () => {
+test('the calls of a sub-agent count for the budget of the goal, which it cannot replace', async () => {
   const { model, session, say } = await openConversation();
   setSubagentEnabled(true);
   const usage = { prompt_tokens: 1000, completion_tokens: 10 };
@@ -95,6 +95,15 @@ test('all calls of a turn count for the budget of the goal, also those of its su
   });
   await say('/goal Read all\nBegin');
   expect(session.getLastSessionMeta()?.goal).toMatchObject({ status: 'done', tokensUsed: 4 * 1010 });
+  const [own, subagent] = ['Begin', 'Read it'].map(
+    (asked) => model.requests.find(({ question }) => question === asked)?.tools ?? [],
+  );
+  expect(own?.filter((name) => name !== 'spawn_subagent' && !subagent?.includes(name)).toSorted()).toEqual([
+    'create_deliverable',
+    'create_goal',
+    'set_project',
+    'set_session_title',
+  ]);
 });
 
 test('images are sent to a model with vision, and only the text is stored', async () => {
