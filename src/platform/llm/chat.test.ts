@@ -144,7 +144,7 @@ const brokenEndpoints: [name: string, told: RegExp, text: string, act: (reply: S
   ],
   [
     'sends an endless line',
-    /event without end/,
+    /answer without end/,
     'Hello',
     (reply) => reply.end(`data: ${'x'.repeat(5_000_000)}`),
   ],
