@@ -42,7 +42,8 @@ test('write_file keeps what it replaces, however often', async () => {
   const path = ' notes/inside.md ';
   const answer = { path: 'notes/inside.md', bytesWritten: 6 };
   expect(await call(writeFileTool, { path, content: '你好' })).toEqual({ ...answer, backedUp: false });
-  expect(await call(writeFileTool, { path, content: '再见' })).toEqual({ ...answer, backedUp: true });
+  const backup = expect.stringMatching(/^\.marigrove\/backups\/[\dT-]+_inside\.md$/);
+  expect(await call(writeFileTool, { path, content: '再见' })).toEqual({ ...answer, backedUp: true, backup });
   expect(await call(writeFileTool, { path, content: 'the end' })).toMatchObject({ backedUp: true });
   expect(read('notes/inside.md')).toBe('the end');
   expect(backups().map((name) => read(`.marigrove/backups/${name}`))).toEqual(
@@ -225,19 +226,33 @@ test('list_files skips hidden entries, does not follow a cycle of links, and cou
   const note = { name: 'a.md', type: 'file', size: 3, modified };
   const all = { total: 2, truncated: false };
 
-  expect(await call(listFilesTool, { glob: '**/*.md' })).toEqual({ path: '.', entries: [note, sub], ...all });
+  expect(await call(listFilesTool, { glob: '**/*.md' })).toEqual({
+    path: '.',
+    entries: [note, sub],
+    ...all,
+    hint: expect.stringContaining('Set recursive'),
+  });
   expect(await call(listFilesTool, { recursive: true })).toEqual({
     path: '.',
     entries: [
-      note,
-      { name: 'b.txt', type: 'file', size: 0, modified },
-      sub,
-      { name: 'circle', type: 'dir', modified },
-      { name: 'd.md', type: 'file', size: 0, modified },
+      { path: 'a.md', ...note },
+      { path: 'b.txt', name: 'b.txt', type: 'file', size: 0, modified },
+      { path: 'sub', ...sub },
+      { path: 'sub/circle', name: 'circle', type: 'dir', modified },
+      { path: 'sub/d.md', name: 'd.md', type: 'file', size: 0, modified },
     ],
     total: 5,
     truncated: false,
   });
+  const filesFor = async (params: object) => {
+    const { entries } = (await call(listFilesTool, { recursive: true, ...params })) as {
+      entries: { path: string; type: string }[];
+    };
+    return entries.filter(({ type }) => type === 'file').map(({ path }) => path);
+  };
+  expect(await filesFor({ glob: 'sub/**/*.md' })).toEqual(['sub/d.md']);
+  expect(await filesFor({ glob: '[ab].*' })).toEqual(['a.md', 'b.txt']);
+  expect(await filesFor({ glob: 'b*', path: 'sub' })).toEqual(['sub/circle/b.txt']);
   expect(await call(listFilesTool, { path: 'a.md' })).toEqual({ error: 'Path is not a directory' });
   expect(await call(listFilesTool, { path: 'x' })).toEqual({
     error: expect.stringMatching(/^List failed: ENOENT/),
@@ -245,7 +260,11 @@ test('list_files skips hidden entries, does not follow a cycle of links, and cou
 
   for (let number = 0; number < 250; number++) write(`many/${number}`, '');
   const many = (await call(listFilesTool, { path: 'many' })) as { entries: unknown[] };
-  expect(many).toMatchObject({ total: 250, truncated: true });
+  expect(many).toMatchObject({
+    total: 250,
+    truncated: true,
+    hint: expect.stringContaining('any 200 of 250'),
+  });
   expect(many.entries).toHaveLength(200);
 });
 
@@ -254,7 +273,7 @@ test('list_files names a file whose name is not UTF-8', async () => {
   writeFileSync(name, '');
   write('sub/a.md', '');
   const { entries } = (await call(listFilesTool, { recursive: true })) as { entries: object[] };
-  expect(entries).toContainEqual({ name: '\uFFFD\uFFFD.md', type: 'file' });
+  expect(entries).toContainEqual({ path: '\uFFFD\uFFFD.md', name: '\uFFFD\uFFFD.md', type: 'file' });
   expect(entries).toHaveLength(3);
 });
 
@@ -267,6 +286,20 @@ test('read_note_content reads a note whole, and what is too long for the model c
   const { content } = limit(await readNoteContentTool.execute('1', { path }), source);
   expect(content[0]).toMatchObject({ text: expect.stringContaining('[文件: long.md]') });
   expect(readdirSync(vault)).toEqual([path]);
+
+  const lines = Array.from({ length: 3000 }, (_, index) => `${index + 1} line of a long note`);
+  write(path, lines.join('\r\n'));
+  let next = 1;
+  let text = '';
+  for (let calls = 0; next <= lines.length && calls < 20; calls++) {
+    const result = limit(await readNoteContentTool.execute('1', { path, firstLine: next }), source)
+      .content[0];
+    const shown: string = JSON.parse(result?.type === 'text' ? result.text : '').content;
+    const [part = '', rest] = shown.split('\n... (');
+    text += rest ? part.slice(0, part.lastIndexOf('\n') + 1) : part;
+    next = rest ? Number(/从第 (\d+) 行起/.exec(rest)?.[1]) : Infinity;
+  }
+  expect(text).toBe(lines.join('\r\n'));
 
   write('book.md', '😀'.repeat(600_000));
   expect(await call(readNoteContentTool, { path: 'book.md' })).toEqual({

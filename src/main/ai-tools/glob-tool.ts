@@ -13,6 +13,7 @@ const DESCRIPTION = `Fast file-path search across the vault by glob pattern.
 Returns file paths (relative to vault root) matching the pattern, sorted by most-recently-modified first.
 Supports: ** (any depth), * (within one dir level), ? (single char), {a,b} (alternation).
 Common patterns: "**/*.md" (all notes), "1. Project/**/*.md", "**/*.{ts,tsx}", "**/*.png"; "*.png" means the top folder only.
+Hidden folders are searched only when the pattern names them, e.g. ".marigrove/backups/**/*essay.md" for earlier texts of a note.
 Use this to find files by name/extension before reading or editing. Read-only.`;
 
 export const globTool = defineTool({
@@ -40,7 +41,7 @@ export const globTool = defineTool({
     const glob = tryExpression(() => vaultGlobToRegex(pattern, getVaultPath()));
     if (glob instanceof Error) return { error: `invalid glob pattern: ${glob.message}` };
     const { paths, total } = await findFiles(
-      await searchPlaceOf(getVaultPath(), fullPath),
+      await searchPlaceOf(getVaultPath(), fullPath, pattern),
       glob,
       MAX_RESULTS,
       signal,

@@ -79,7 +79,7 @@ export const grepTool = defineTool({
     const filter = glob ? tryExpression(() => vaultGlobToRegex(glob, getVaultPath())) : undefined;
     const limit = Math.min(Math.max(Math.trunc(maxResults), 1), MAX_RESULTS);
     const found = await findLines(
-      await searchPlaceOf(getVaultPath(), fullPath),
+      await searchPlaceOf(getVaultPath(), fullPath, glob),
       { pattern: expression, glob: filter instanceof RegExp ? filter : undefined, limit },
       signal,
     );

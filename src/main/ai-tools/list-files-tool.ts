@@ -1,17 +1,20 @@
 import { readdir, realpath, stat } from 'node:fs/promises';
-import { basename, join } from 'node:path';
+import { basename, join, relative } from 'node:path';
 
 import { Type } from 'typebox';
 
 import { FAILURES, textOf } from '../../shared/failures';
+import { getVaultPath, pathInVault } from '../vault/current-vault';
 import { validateVaultPath } from '../vault/files/path-validator';
+import { withSlashes } from '../vault/files/vault-path';
 import { defineTool } from './define-tool';
+import { tryExpression, vaultGlobToRegex } from './search-walk';
 
 const MAX_ENTRIES = 200;
 
 const DESCRIPTION = `List files and directories in a vault folder.
 Returns file names, sizes, and modification times.
-Supports glob patterns for filtering (e.g. "**/*.md", "folder/**/*.png").
+Supports glob patterns for filtering (e.g. "**/*.md", "folder/**/*.png"). Folders below this one are listed only with recursive.
 Use this to explore vault structure before reading or editing files.`;
 
 export const listFilesTool = defineTool({
@@ -32,28 +35,47 @@ export const listFilesTool = defineTool({
     const { fullPath, error } = await validateVaultPath(shownPath);
     if (error) return { error };
     if (!(await stat(fullPath)).isDirectory()) return { error: textOf(FAILURES.notAFolder) };
-    const found = await listDirectory(fullPath, { recursive, glob, signal });
+    const filter = glob ? tryExpression(() => vaultGlobToRegex(glob, getVaultPath())) : undefined;
+    if (filter instanceof Error) return { error: `invalid glob pattern: ${filter.message}` };
+    const found = await listDirectory(fullPath, { recursive, filter, signal });
+    const shown = await Promise.all(found.slice(0, MAX_ENTRIES).map(describe));
     return {
       path: shownPath,
-      entries: await Promise.all(found.slice(0, MAX_ENTRIES).map(describe)),
+      entries: recursive
+        ? shown.map((entry, at) => ({ path: pathInVault(found[at]!.path), ...entry }))
+        : shown,
       total: found.length,
       truncated: found.length > MAX_ENTRIES,
+      hint: hintFor(found.length, !recursive && /[/\\]/.test(glob ?? '')),
     };
   },
 });
+
+/** Without it, a model takes a part of the files for all of them. */
+function hintFor(count: number, isCutToFolder: boolean): string | undefined {
+  if (count > MAX_ENTRIES) {
+    return `These are any ${MAX_ENTRIES} of ${count} entries. Use the tool glob, which begins with the newest files, or a narrower path.`;
+  }
+  return isCutToFolder
+    ? 'Only this folder was listed. Set recursive for the folders below it, or use the tool glob.'
+    : undefined;
+}
 
 interface FoundEntry {
   path: string;
   isFolder: boolean;
 }
 
-/** All folders and the files that match the glob, depth first. Hidden entries are skipped. */
+/** All folders and the files of which the name or the path matches, depth first. Hidden entries are skipped. */
 async function listDirectory(
   root: string,
-  { recursive, glob, signal }: { recursive: boolean; glob?: string; signal: AbortSignal },
+  { recursive, filter, signal }: { recursive: boolean; filter?: RegExp; signal: AbortSignal },
 ): Promise<FoundEntry[]> {
   const found: FoundEntry[] = [];
   const followed = new Set([await realpath(root)]); // symbolic links may form a cycle
+  const isWanted = (path: string) =>
+    !filter ||
+    [basename(path), withSlashes(relative(root, path)), pathInVault(path)].some((name) => filter.test(name));
   const visit = async (folder: string) => {
     signal.throwIfAborted();
     for (const entry of await readdir(folder, { withFileTypes: true })) {
@@ -62,7 +84,7 @@ async function listDirectory(
       const target = entry.isSymbolicLink() ? await stat(path).catch(() => undefined) : entry;
       if (!target) continue; // a broken symbolic link
       const isFolder = target.isDirectory();
-      if (isFolder || !glob || simpleGlobMatch(entry.name, glob)) found.push({ path, isFolder });
+      if (isFolder || isWanted(path)) found.push({ path, isFolder });
       if (!isFolder || !recursive) continue;
       if (entry.isSymbolicLink()) {
         const real = await realpath(path);
@@ -83,10 +105,4 @@ async function describe({ path, isFolder }: FoundEntry) {
   const status = await stat(path).catch(() => undefined);
   const modified = status?.mtime.toISOString().slice(0, 10);
   return isFolder ? { name, type, modified } : { name, type, size: status?.size, modified };
-}
-
-/** Matches names, not paths: a leading "any depth" is ignored, and a pattern that names folders matches no file. */
-function simpleGlobMatch(fileName: string, pattern: string): boolean {
-  const wanted = pattern.startsWith('**/') ? pattern.slice(3) : pattern;
-  return wanted.startsWith('*.') ? fileName.endsWith(wanted.slice(1)) : fileName === wanted;
 }

@@ -44,6 +44,13 @@ test('glob finds files by their path from the vault root, the newest first', asy
     total: 3,
     truncated: false,
   });
+  write('.marigrove/backups/2026-06-03T12-00-00_old.md', 'yesterday');
+  for (const pattern of ['.marigrove/backups/*old*', '**/.marigrove/**/*.md']) {
+    expect(await call(globTool, { pattern })).toMatchObject({
+      matches: ['.marigrove/backups/2026-06-03T12-00-00_old.md'],
+    });
+    expect(await call(grepTool, { pattern: 'yesterday', glob: pattern })).toMatchObject({ matchCount: 1 });
+  }
   const inProject = { path: './1. Project/', total: 1, truncated: false };
   expect(await call(globTool, { pattern: '1. Project/*.md', path: './1. Project/' })).toEqual({
     ...inProject,

@@ -23,12 +23,20 @@ export const EXCLUDED_DIR_NAMES: ReadonlySet<string> = new Set([
 export const isExcludedDir = (name: string): boolean =>
   EXCLUDED_DIR_NAMES.has(name) || (name.startsWith('.') && name !== '.');
 
-/** All files below a folder, in the order of the file system; paths use "/" on Windows too. Skips symbolic links. */
-export function* walkVaultFiles(root: string, folder = ''): Generator<string> {
+/**
+ * All files below a folder, in the order of the file system; paths use "/" on Windows too. Skips symbolic links, and the
+ * folders that hold no notes, except those in `included`.
+ */
+export function* walkVaultFiles(
+  root: string,
+  included: readonly string[] = [],
+  folder = '',
+): Generator<string> {
   for (const entry of listFolder(join(root, folder))) {
     const path = folder + entry.name;
     if (entry.isFile()) yield path;
-    else if (entry.isDirectory() && !isExcludedDir(entry.name)) yield* walkVaultFiles(root, `${path}/`);
+    else if (entry.isDirectory() && (!isExcludedDir(entry.name) || included.includes(entry.name)))
+      yield* walkVaultFiles(root, included, `${path}/`);
   }
 }
 
@@ -41,10 +49,10 @@ export interface VaultFile {
 export function collectVaultFiles(
   root: string,
   isWanted: (path: string) => boolean = () => true,
-  fileName?: string,
+  { fileName, included }: Pick<SearchPlace, 'fileName' | 'included'> = {},
 ): VaultFile[] {
   const files: VaultFile[] = [];
-  for (const relativePath of fileName ? [fileName] : walkVaultFiles(root)) {
+  for (const relativePath of fileName ? [fileName] : walkVaultFiles(root, included)) {
     if (!isWanted(relativePath)) continue;
     const absPath = join(root, relativePath);
     const status = statSync(absPath, { throwIfNoEntry: false });
@@ -55,14 +63,19 @@ export function collectVaultFiles(
 
 /**
  * Where to search for a path from the model, which may be a folder or a single file. Throws when it does not exist:
- * "nothing found" would be wrong.
+ * "nothing found" would be wrong. The glob may name a folder that is skipped otherwise, such as that of the backups.
  */
-export async function searchPlaceOf(vaultPath: string, fullPath: string): Promise<SearchPlace> {
+export async function searchPlaceOf(vaultPath: string, fullPath: string, glob = ''): Promise<SearchPlace> {
   const stats = await stat(fullPath); // throws when there is nothing
   const isFile = stats.isFile();
   const root = isFile ? dirname(fullPath) : fullPath;
   const inVault = withSlashes(relative(vaultPath, root));
-  return { root, prefix: inVault && `${inVault}/`, ...(isFile && { fileName: basename(fullPath) }) };
+  return {
+    root,
+    prefix: inVault && `${inVault}/`,
+    ...(isFile && { fileName: basename(fullPath) }),
+    included: glob.split(/[/\\]/).filter(isExcludedDir),
+  };
 }
 
 const GLOB_TOKENS = /\*\*\/|\*\*|\*|\?|\{(?<options>[^}]*)\}|\[[^\]]*\]|[^]/g;

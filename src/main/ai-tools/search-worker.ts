@@ -9,6 +9,8 @@ export interface SearchPlace {
   prefix: string;
   /** Limits the search to this file in the folder. */
   fileName?: string;
+  /** Folders to search although their kind is skipped. */
+  included?: string[];
 }
 
 export interface FoundFiles {
@@ -40,8 +42,8 @@ const MAX_LINE_CHARS = 100_000;
 let batches: Iterator<string, undefined>;
 
 const tasks = {
-  findFiles({ root, prefix, fileName }: SearchPlace, glob: RegExp, limit: number): FoundFiles {
-    const files = collectVaultFiles(root, (path) => matches(glob, prefix, path), fileName);
+  findFiles({ root, prefix, ...place }: SearchPlace, glob: RegExp, limit: number): FoundFiles {
+    const files = collectVaultFiles(root, (path) => matches(glob, prefix, path), place);
     files.sort((a, b) => b.mtimeMs - a.mtimeMs);
     return {
       paths: files.slice(0, limit).map(({ relativePath }) => prefix + relativePath),
@@ -50,8 +52,8 @@ const tasks = {
   },
 
   /** Begins to list the files for `findLines`; `nextFiles` then returns one batch after another. */
-  listFiles({ root, prefix, fileName }: SearchPlace, glob?: RegExp): void {
-    const files = fileName ? [fileName] : walkVaultFiles(root);
+  listFiles({ root, prefix, fileName, included }: SearchPlace, glob?: RegExp): void {
+    const files = fileName ? [fileName] : walkVaultFiles(root, included);
     batches = batchesOf(files, (path) => !glob || matches(glob, prefix, path));
   },
   nextFiles: (): string | undefined => batches.next().value,
