@@ -13,8 +13,8 @@ interface ToolDefinition<Properties extends TProperties> extends Omit<AgentTool,
   failsCall?: boolean;
   /** What such a result says, e.g. "Write failed: …". */
   failure?: Failure<`${string}: {reason}`>;
-  /** The file whose text is the result, so that a long one need not be stored once more. */
-  fileOf?: (params: Static<TObject<Properties>>) => string;
+  /** The file whose text is the result, from this line on, so that a long one need not be stored once more. */
+  fileOf?: (params: Static<TObject<Properties>>) => { file: string; firstLine?: number };
   /** Returns an object, which the model gets as JSON, or a string, which it gets as it is. */
   run: (
     params: Static<TObject<Properties>>,
@@ -38,7 +38,7 @@ export function defineTool<Properties extends TProperties>({
         const params = fitArguments(declaration, sent);
         const answer = await run(params as never, signal, toolCallId);
         const result = typeof answer === 'string' ? textContent(answer) : textResult(answer);
-        return fileOf ? { ...result, details: { file: fileOf(params as never) } } : result;
+        return fileOf ? { ...result, details: fileOf(params as never) } : result;
       } catch (error) {
         if (failsCall) throw error;
         const reason = messageOf(error);

@@ -1,3 +1,5 @@
+import type { FileHandle } from 'node:fs/promises';
+
 import { Type } from 'typebox';
 
 import { withPlainFile } from '../../platform/files';
@@ -6,6 +8,7 @@ import { FAILURES, errorOf } from '../../shared/failures';
 import { isRecord } from '../../shared/values';
 import { validateVaultPath } from '../vault/files/path-validator';
 import { defineTool } from './define-tool';
+import { seenFiles } from './seen-files';
 
 /** For memory: how much of it the model gets is decided by the limit for all tool results. */
 const MAX_CHARS = 1_000_000;
@@ -17,14 +20,21 @@ export const readNoteContentTool = defineTool({
   description: 'Read full Markdown content of a note by path (relative to vault root).',
   parameters: Type.Object({
     path: Type.String({ description: 'Note path relative to vault root (e.g. folder/note.md)' }),
+    firstLine: Type.Optional(
+      Type.Number({
+        default: 1,
+        description: 'Line to begin with, to go on reading a long note (default 1)',
+      }),
+    ),
   }),
   parallel: true,
   failsCall: true,
-  fileOf: ({ path }) => path.trim(),
-  async run({ path }) {
+  fileOf: ({ path, firstLine }) => ({ file: path.trim(), firstLine }),
+  async run({ path, firstLine = 1 }) {
     const { fullPath, error } = await validateVaultPath(path);
     if (error) return { error };
-    const text = await readStart(fullPath).catch((error) => {
+    await seenFiles()?.remember(fullPath);
+    const text = await readFrom(fullPath, firstLine).catch((error) => {
       if (!isRecord(error) || error.code !== 'ENOENT') throw error;
       throw errorOf(FAILURES.noNote, { path: path.trim() }, { cause: error });
     });
@@ -32,11 +42,25 @@ export const readNoteContentTool = defineTool({
   },
 });
 
-/** Reads only the beginning, a little more than is shown, so that a huge file takes no more memory than a small one. */
-const readStart = (path: string): Promise<string> =>
+/** Reads a little more than is shown, and not the rest, so that a huge file takes no more memory than a small one. */
+const readFrom = (path: string, firstLine: number): Promise<string> =>
   withPlainFile(path, async (file) => {
     const { size } = await file.stat();
-    const length = Math.min(size, (MAX_CHARS + 1) * MAX_BYTES_PER_CHAR);
-    const { buffer, bytesRead } = await file.read(Buffer.alloc(length));
+    const start = firstLine > 1 ? await findLine(file, firstLine) : 0;
+    const length = Math.min(size - start, (MAX_CHARS + 1) * MAX_BYTES_PER_CHAR);
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, start);
     return buffer.toString('utf8', 0, bytesRead);
   });
+
+/** The position of a line in bytes, or the end of a file that has fewer lines. */
+async function findLine(file: FileHandle, line: number): Promise<number> {
+  let linesLeft = line - 1;
+  let chunkStart = 0;
+  for await (const chunk of file.createReadStream({ start: 0, autoClose: false }) as AsyncIterable<Buffer>) {
+    for (let at = chunk.indexOf('\n'); at >= 0; at = chunk.indexOf('\n', at + 1)) {
+      if (--linesLeft <= 0) return chunkStart + at + 1;
+    }
+    chunkStart += chunk.length;
+  }
+  return chunkStart;
+}

@@ -14,6 +14,8 @@ export interface ResultSource {
   toolCallId: string;
   /** A file of the vault that holds the whole text already, such as a note. */
   file?: string;
+  /** The line of that file with which the text begins. */
+  firstLine?: number;
 }
 
 /** Writes a result to a new file in the vault, where the agent can read it in parts. Returns the path in the vault. */

@@ -2,7 +2,7 @@ import { resolve } from 'node:path';
 
 import type { AgentOptions } from '../../platform/agent';
 import { endOf, startOf } from '../../shared/cut-text';
-import { isRecord, messageOf, optionalText, parseRecord, tryTo } from '../../shared/values';
+import { isRecord, messageOf, numberOr, optionalText, parseRecord, tryTo } from '../../shared/values';
 import { quoteForShell } from '../bash/shell-syntax';
 import { log } from '../logging/logger';
 import { lengthWithin, maxTokensOf } from '../model/token-cost';
@@ -31,7 +31,7 @@ const CHARS_PER_TOKEN = 4;
 
 /** Reserved for the notice and the marks of the cuts. */
 const NOTICE_TOKENS = 150;
-const MARK_TOKENS = 30;
+const MARK_TOKENS = 40;
 /** A shorter beginning and end of a text would say nothing. */
 const MIN_EXCERPT_TOKENS = 60;
 
@@ -43,8 +43,11 @@ export const limitResultsFor =
   (contextWindow: number, usedTokens = 0): NonNullable<AgentOptions['limitResult']> =>
   (result, { toolCallId, toolName, callCount }) => {
     const maxTokens = maxResultTokens(contextWindow, { callCount, usedTokens });
-    const file = isRecord(result.details) ? optionalText(result.details.file) : undefined;
-    const limit = (text: string) => limitToolResult(text, maxTokens, { toolCallId, toolName, file });
+    const details = isRecord(result.details) ? result.details : {};
+    const file = optionalText(details.file);
+    const firstLine = numberOr(details.firstLine, 1);
+    const source = { toolCallId, toolName, file, firstLine };
+    const limit = (text: string) => limitToolResult(text, maxTokens, source);
     const content = result.content.map((block) =>
       block.type === 'text' ? { ...block, text: limit(block.text) } : block,
     );
@@ -75,7 +78,7 @@ export function limitToolResult(result: string, maxTokens: number, source: Resul
   if (room < NOTICE_TOKENS) return notice.split('\n').slice(0, 2).join('\n');
   const left = room - NOTICE_TOKENS;
   if (left < MIN_EXCERPT_TOKENS) return notice;
-  return `${notice}\n\n--- 预览 ---\n${excerptOf(text, left)}\n--- 预览结束 ---`;
+  return `${notice}\n\n--- 预览 ---\n${excerptOf(text, left, source.firstLine)}\n--- 预览结束 ---`;
 }
 
 /** Cuts only the long texts of a JSON result. Undefined when its length has another reason, such as many rows. */
@@ -97,7 +100,7 @@ function shortenTexts(
   const shortened = mapTexts(record, (text, path) => {
     if (sizeOf(text) <= longest) return text;
     if (!whole.has(text)) whole.set(text, path);
-    return excerptOf(text, longest);
+    return excerptOf(text, longest, source.firstLine);
   });
   const [only] = whole.keys();
   if (only === undefined) return undefined;
@@ -149,11 +152,12 @@ const sizeOf = (text: string): number =>
   text.length > HUGE_CHARS ? text.length / CHARS_PER_TOKEN : maxTokensOf(text);
 
 /** The beginning and the end: errors usually stand at the end of an output. */
-function excerptOf(text: string, maxTokens: number): string {
+function excerptOf(text: string, maxTokens: number, firstLine = 1): string {
   const half = (maxTokens - MARK_TOKENS) / 2;
   const start = startOf(text, lengthWithin(text, half));
   const end = endOf(text, lengthWithin(text, half, { fromEnd: true }));
-  return `${start}\n... (共 ${countLines(text)} 行, ${inKB(text)}, 中间部分已省略) ...\n${end}`;
+  const cutLine = firstLine + countLines(start) - 1;
+  return `${start}\n... (共 ${countLines(text)} 行, ${inKB(text)}, 中间部分已省略, 从第 ${cutLine} 行起) ...\n${end}`;
 }
 
 /** Stores the whole text and tells the model how to read it. */
@@ -161,13 +165,14 @@ function noticeFor(text: string, source: ResultSource): string {
   const size = `${inKB(text)}, ${countLines(text)} 行`;
   try {
     const path = source.file ?? keepResult(text, source);
-    return [
-      `[输出过大已持久化: ${size}]`,
-      `[文件: ${path}]`,
-      '[使用 read_note_content 工具读取完整内容]',
-      // In full, because the shell may be in another folder.
-      `[内容较长时请分段读取或搜索，例如 sed -n '1,300p' ${quoteForShell(resolve(getVaultPath(), path))} 或 grep]`,
-    ].join('\n');
+    const howToRead = source.file
+      ? ['[用 read_note_content 的 firstLine 从省略处继续读取，或用 grep 搜索]'] // the same call would give the same
+      : [
+          '[使用 read_note_content 工具读取完整内容]',
+          // In full, because the shell may be in another folder.
+          `[内容较长时请分段读取或搜索，例如 sed -n '1,300p' ${quoteForShell(resolve(getVaultPath(), path))} 或 grep]`,
+        ];
+    return [`[输出过大已持久化: ${size}]`, `[文件: ${path}]`, ...howToRead].join('\n');
   } catch (error) {
     log.scope('tool-results').warn('A long result could not be stored:', error);
     return `[输出已截断: ${size}, 未能保存完整内容: ${messageOf(error)}]\n[提示: 使用更精确的命令缩小输出范围]`;
