@@ -434,6 +434,10 @@ export const FAILURES = {
     en: 'There was nothing given that was to be replaced',
     zh: '没有指定要替换的内容',
   }),
+  changedSinceSeen: row('somebody has changed this file since you last saw it. Read it again', {
+    en: 'Somebody has changed this file since the agent last saw it, so nothing was written',
+    zh: 'AI 上次读取后，此文件已被修改，因此没有写入',
+  }),
   notAFolder: row('Path is not a directory', { en: 'This is not a folder', zh: '此路径不是文件夹' }),
   noNote: row('There is no note at {path}. Use glob to find it.', {
     en: 'There is no note at {path}',

@@ -26,6 +26,7 @@ import { getIndexer } from '../vault/open-index';
 import { isSearchReady } from '../web-search/web-search-service';
 import { createAskUserTool } from './ask-user-tool';
 import { createBashTool } from './bash-tool';
+import { callFrom } from './calling-session';
 import { createCanvasTool, publishCanvasTool, readCanvasTool, updateCanvasTool } from './canvas-tools';
 import { captureUrlTool } from './capture-url-tool';
 import { checkTaskTool } from './check-task-tool';
@@ -83,7 +84,8 @@ export function getFilteredAgentTools(run: ToolRun, selected: readonly string[] 
   const isThere = (service: ToolService | undefined) => !service || ready[service];
   const builtIn = builtInTools(run)
     .filter((tool) => tool !== undefined)
-    .filter(({ name }) => isThere(findTool(name)?.service) && !disabled.includes(name));
+    .filter(({ name }) => isThere(findTool(name)?.service) && !disabled.includes(name))
+    .map(callFrom(run.getSession?.()));
   const fromServers = getMcpAgentTools(mcpManager.getEnabledTools(), (name, args) =>
     mcpManager.callTool(name, args),
   );

@@ -5,6 +5,7 @@ import { textOr } from '../../shared/values';
 import type { ShellSession } from '../bash/bash-session';
 import { DEFAULT_TIMEOUT, executeBashCommand, workingFolder } from '../bash/execute-bash-command';
 import { defineTool, type AgentTool } from './define-tool';
+import { seenFiles } from './seen-files';
 
 const PLATFORMS: Partial<Record<NodeJS.Platform, string>> = {
   win32:
@@ -43,6 +44,8 @@ export const createBashTool = (window: EventSink, session: ShellSession): AgentT
     }),
     failsCall: true,
     async run({ command, timeout, cwd }, signal, toolCallId) {
+      const seen = seenFiles();
+      const rememberFiles = seen && (await seen.followCommand(command, workingFolder(cwd, session)));
       const result = await executeBashCommand({
         command,
         timeout: Math.min(Math.max(timeout || DEFAULT_TIMEOUT, 1), DEFAULT_TIMEOUT),
@@ -52,6 +55,7 @@ export const createBashTool = (window: EventSink, session: ShellSession): AgentT
         signal,
         session,
       });
+      await rememberFiles?.(result.stdout);
       return {
         exitCode: result.exitCode,
         timedOut: result.timedOut,

@@ -2,12 +2,14 @@ import { Type } from 'typebox';
 
 import { escapeForRegExp } from '../../shared/escape-for-reg-exp';
 import { FAILURES, textOf } from '../../shared/failures';
+import { pathInVault } from '../vault/current-vault';
 import { backUp } from '../vault/files/back-up';
 import { changeText } from '../vault/files/change-text';
 import { resolveToolPath } from '../vault/files/path-validator';
 import { expandHome } from '../vault/files/vault-path';
 import { allowPreview, keepCreationDate } from '../vault/notes/note-files';
 import { defineTool } from './define-tool';
+import { seenFiles } from './seen-files';
 
 const DESCRIPTION = `Make a precise string replacement in an existing file (vault-relative or absolute path).
 Provide the exact 'old_string' to find and the 'new_string' to replace it with.
@@ -44,19 +46,25 @@ export const editFileTool = defineTool({
 });
 
 async function editFile(fullPath: string, edit: Edit, signal: AbortSignal): Promise<object> {
+  const seen = seenFiles();
   let answer = {};
+  let known: string | undefined;
   const change = async (text: string) => {
     const edited = replaceText(text, edit);
     if ('error' in edited) {
       answer = edited;
       return text;
     }
-    await backUp(fullPath);
+    // What somebody else has added elsewhere in the file remains unseen.
+    known = (await seen?.hasChanged(fullPath)) ? undefined : edited.text;
+    const backup = pathInVault(await backUp(fullPath));
     await keepCreationDate(fullPath);
-    answer = { path: expandHome(edit.path.trim()), replacements: edited.replacements, backedUp: true };
+    const { replacements } = edited;
+    answer = { path: expandHome(edit.path.trim()), replacements, backedUp: true, backup };
     return edited.text;
   };
   await changeText(fullPath, change, signal);
+  if (known !== undefined) await seen?.remember(fullPath, known);
   if (!('error' in answer)) allowPreview(fullPath);
   return answer;
 }

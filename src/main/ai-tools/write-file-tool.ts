@@ -4,8 +4,8 @@ import { dirname } from 'node:path';
 import { Type } from 'typebox';
 
 import { FileChangedError, fileState, writeFileAtomic } from '../../platform/files';
-import { FAILURES } from '../../shared/failures';
-import { getVaultPath } from '../vault/current-vault';
+import { FAILURES, textOf } from '../../shared/failures';
+import { getVaultPath, pathInVault } from '../vault/current-vault';
 import { backUp } from '../vault/files/back-up';
 import { changeFile } from '../vault/files/change-file';
 import { resolveToolPath } from '../vault/files/path-validator';
@@ -13,6 +13,7 @@ import { makeFolderAnywhere } from '../vault/files/vault-folder';
 import { expandHome } from '../vault/files/vault-path';
 import { allowPreview, keepCreationDate } from '../vault/notes/note-files';
 import { defineTool } from './define-tool';
+import { seenFiles } from './seen-files';
 
 const ABSOLUTE_EXAMPLE =
   process.platform === 'win32' ? 'C:/Users/me/Desktop/report.md' : '~/Desktop/report.md';
@@ -39,36 +40,52 @@ export const writeFileTool = defineTool({
   async run({ path, content }, signal) {
     const { fullPath, error } = await resolveToolPath(path);
     if (error) return { error };
+    const seen = seenFiles();
     const write = async () => {
-      const backedUp = await backUpAndWrite(fullPath, content, signal);
+      if (seen && (await seen.hasChanged(fullPath))) {
+        await seen.remember(fullPath); // the next call writes
+        return { error: textOf(FAILURES.changedSinceSeen) };
+      }
+      const backup = await backUpAndWrite(fullPath, content, signal);
+      await seen?.remember(fullPath, content);
       allowPreview(fullPath);
-      return { path: expandHome(path.trim()), bytesWritten: Buffer.byteLength(content), backedUp };
+      return {
+        path: expandHome(path.trim()),
+        bytesWritten: Buffer.byteLength(content),
+        backedUp: backup !== undefined,
+        backup,
+      };
     };
     return changeFile(fullPath, write, signal);
   },
 });
 
-/** Begins again when another program has saved the file since its backup: that text would be in neither of the two. */
-async function backUpAndWrite(path: string, content: string, signal: AbortSignal): Promise<boolean> {
+/**
+ * Begins again when another program has saved the file since its backup: that text would be in neither of the two. Returns
+ * the path of the backup, if there was something to keep.
+ */
+async function backUpAndWrite(
+  path: string,
+  content: string,
+  signal: AbortSignal,
+): Promise<string | undefined> {
   const ifStill = fileState(path);
-  const backedUp = await backUpReplaced(path);
-  if (backedUp) await keepCreationDate(path);
+  const backup = await backUpReplaced(path);
+  if (backup) await keepCreationDate(path);
   signal.throwIfAborted();
   await makeFolderAnywhere(dirname(path));
   signal.throwIfAborted();
   try {
     await writeFileAtomic(path, content, { ifStill });
-    return backedUp;
+    return backup;
   } catch (error) {
     if (!(error instanceof FileChangedError)) throw error;
     return backUpAndWrite(path, content, signal);
   }
 }
 
-/** Returns false when there is nothing to keep, or no vault that could keep it. Throws when the backup fails. */
-async function backUpReplaced(path: string): Promise<boolean> {
+/** Returns undefined when there is nothing to keep, or no vault that could keep it. Throws when the backup fails. */
+async function backUpReplaced(path: string): Promise<string | undefined> {
   const isFile = (await stat(path).catch(() => undefined))?.isFile() ?? false;
-  if (!isFile || !getVaultPath()) return false;
-  await backUp(path);
-  return true;
+  return isFile && getVaultPath() ? pathInVault(await backUp(path)) : undefined;
 }

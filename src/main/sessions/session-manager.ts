@@ -21,8 +21,9 @@ import type {
   SessionMeta,
 } from '../../shared/types/conversations';
 import type { ImageRef } from '../../shared/types/messages';
-import { isRecord, numberOr, textOr, tryTo } from '../../shared/values';
+import { isRecord, numberOr, optionalText, textOr, tryTo } from '../../shared/values';
 import { makeFolder } from '../vault/files/vault-folder';
+import { withSlashes } from '../vault/files/vault-path';
 import { sessionsDirOf } from './data-folders';
 import { mergeState } from './merge-state';
 import { mapSessionToConversation } from './restore-conversation';
@@ -297,12 +298,23 @@ export class MarigroveSessionManager {
     return typeof folder === 'string' ? resolve(this.vaultPath, folder) : undefined;
   }
 
-  /** Stored relative to the vault, because a copy of the vault has folders of its own. */
   setShellFolder(path: string): void {
-    const inVault = [this.vaultPath, tryTo(() => realpathSync(this.vaultPath)) ?? this.vaultPath]
-      .map((vault) => relative(vault, path))
-      .find((inside) => !inside.startsWith('..') && !isAbsolute(inside));
-    this.saved(this.session.appendCustom('shell_folder', { folder: inVault ?? path }));
+    this.saved(this.session.appendCustom('shell_folder', { folder: this.storedPathOf(path) }));
+  }
+
+  /** The digest of a file as the conversation last read or wrote it. */
+  getSeenDigest(path: string): string | undefined {
+    const file = withSlashes(this.storedPathOf(path));
+    const newest = this.getEntries().findLast(
+      (entry) => isCustom(entry, 'seen_file') && isRecord(entry.data) && entry.data.file === file,
+    );
+    return newest?.type === 'custom' && isRecord(newest.data) ? optionalText(newest.data.digest) : undefined;
+  }
+
+  /** Goes to the disk with the next entry, which holds what the model got to read. */
+  setSeenDigest(path: string, digest: string): void {
+    if (this.getSeenDigest(path) === digest) return;
+    this.session.appendCustom('seen_file', { file: withSlashes(this.storedPathOf(path)), digest });
   }
 
   /**
@@ -333,6 +345,14 @@ export class MarigroveSessionManager {
   persist(): void {
     this.keepStateNearEnd();
     this.session.persist();
+  }
+
+  /** Relative to the vault, because a copy of the vault has folders of its own. */
+  private storedPathOf(path: string): string {
+    const inVault = [this.vaultPath, tryTo(() => realpathSync(this.vaultPath)) ?? this.vaultPath]
+      .map((vault) => relative(vault, path))
+      .find((inside) => !inside.startsWith('..') && !isAbsolute(inside));
+    return inVault ?? path;
   }
 
   private appendStored(message: StoredMessage): string {

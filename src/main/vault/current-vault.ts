@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
+import { relative } from 'node:path';
 
-import { resolveVaultPath, safeJoinVault } from './files/vault-path';
+import { resolveVaultPath, safeJoinVault, withSlashes } from './files/vault-path';
 
 let currentVault = '';
 
@@ -18,6 +19,9 @@ export function requireVaultPath(otherwise = 'Vault path not configured'): strin
 
 /** The absolute path of something in the current vault; throws when there is no vault or the path leaves it. */
 export const resolve = (path: string): string => resolveVaultPath(currentVault, findMovedFile(path));
+
+/** The path of a file in the current vault, as people and models read it. */
+export const pathInVault = (path: string): string => withSlashes(relative(currentVault, path));
 
 /** Where each vault was when its conversations were begun, here and on other computers; with "/". */
 const earlierPaths = new Map<string, Set<string>>();

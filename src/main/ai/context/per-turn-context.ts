@@ -1,6 +1,9 @@
+import { resolve } from 'node:path';
+
 import type { ImageRef } from '../../../shared/types/messages';
 import { isRecord } from '../../../shared/values';
 import { waitAtMost } from '../../../shared/wait-at-most';
+import { SeenFiles } from '../../ai-tools/seen-files';
 import { log } from '../../logging/logger';
 import {
   getActiveEmbeddingModelId,
@@ -45,11 +48,15 @@ export interface Turn {
 export async function buildPerTurnContext(turn: Turn): Promise<string> {
   const { vaultPath, session, docRefs = [], projectId, userText, imageRefs = [], supportsVision } = turn;
   const maxTokens = (turn.contextWindow || DEFAULT_CONTEXT_WINDOW) * NOTES_SHARE;
+  const referencedDocs = vaultPath ? await readReferencedDocs(vaultPath, docRefs, maxTokens) : [];
+  const seen = session && new SeenFiles(session);
+  const shown = referencedDocs.map(({ content }) => content).join('\n');
+  for (const path of docRefs) await seen?.rememberShown(resolve(vaultPath, path), shown);
   let context = buildContextText({
     currentDate: getCurrentDateString(),
     vaultPath,
     sessionTitle: session?.getSessionName(),
-    referencedDocs: vaultPath ? await readReferencedDocs(vaultPath, docRefs, maxTokens) : [],
+    referencedDocs,
     activeProject: vaultPath && projectId ? readProject(vaultPath, projectId, maxTokens) : undefined,
     ...(userText && (await recallMemories(userText, turn.signal))),
   });
