@@ -232,7 +232,31 @@ test('in a low window the composer leaves its room to the answer until one write
   await chat.page.waitForSelector('input:focus');
   expect(await extras()).toEqual([true, true]); // the list stands at its button
   await chat.press('Escape');
+
+  // One click is enough, also when the focus was elsewhere: the buttons stay in their place.
+  chat.model.reply(endless);
+  await chat.type('And of coffee');
+  await chat.click('Search conversations...');
+  await chat.click('Send message');
+  await chat.sees('And of coffee');
+  await chat.click('Search conversations...');
+  await chat.click('Stop generation');
+  await chat.page.waitForSelector('[role=log]:not([aria-busy=true])');
   await chat.page.setViewport(null);
+});
+
+test('a click into the free space of the chat gives the composer the keyboard', async () => {
+  const clickBesideTitle = async () => {
+    const { x, y, width } = (await (await chat.page.$('.chat-column'))!.boundingBox())!;
+    await chat.page.mouse.click(x + width / 2, y + 10);
+  };
+  for (const text of [undefined, 'Hello']) {
+    if (text) await chat.send(text);
+    if (text) await chat.shows(text, /./);
+    await chat.click('Search conversations...');
+    await clickBesideTitle();
+    await chat.page.waitForSelector('[contenteditable]:focus');
+  }
 });
 
 const attached = () =>

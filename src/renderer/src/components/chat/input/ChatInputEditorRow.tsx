@@ -73,7 +73,8 @@ export function ChatInputEditorRow({
           {...events}
         />
       </div>
-      <div className="flex items-center gap-2 py-1.5">
+      {/* Without the focus: in a low window it would unfold the toolbar, and the pressed button would move away. */}
+      <div className="flex items-center gap-2 py-1.5" onMouseDown={(event) => event.preventDefault()}>
         {queuedCount > 0 && (
           <Badge tone="primary" data-tip={text.queuedTitle} className="tabular-nums">
             {queuedCount}

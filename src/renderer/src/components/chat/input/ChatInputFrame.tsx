@@ -18,6 +18,7 @@ export function ChatInputFrame({ onDropFiles, onFocusText, isEmpty, children }: 
   if (isPressed && !isEmpty) setIsPressed(false); // after the message has been sent, it takes another press
 
   const handleMouseDown = (event: MouseEvent<HTMLElement>) => {
+    if (event.defaultPrevented) return; // a button that leaves the focus where it is
     const target = event.target as Element;
     setIsPressed(isEmpty);
     const isControl = target.closest('button, [contenteditable], [tabindex]');

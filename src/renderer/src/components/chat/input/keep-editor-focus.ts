@@ -7,11 +7,13 @@ const BUTTONS_WITHOUT_FOCUS = '[role=log] button, .composer-extra button';
 
 /** The messages of the conversation. */
 const MESSAGES = '[role=log]';
-/** Elements in a message that have a use for the focus. */
-const FOCUSABLE = `${TAKES_LETTERS}, a, button, summary, iframe, [tabindex]`;
+/** The messages, or the empty chat, with all the free space around them. */
+const CHAT = '.chat-column';
+/** Elements in the chat that have a use for the focus. */
+const FOCUSABLE = `${TAKES_LETTERS}, a, button, label, summary, iframe, [tabindex]`;
 
 /**
- * Gives the editor the focus whenever somebody may want to write next: after a click into a message, when a focused
+ * Gives the editor the focus whenever somebody may want to write next: after a click into the chat, when a focused
  * button disappears, and at the latest when somebody types while the focus is elsewhere in the chat. An input method
  * (IME) needs the focus in the editor before the first key press, or that letter is not composed. Returns a function
  * that stops it.
@@ -38,7 +40,7 @@ export function keepEditorFocus(editor: HTMLElement): () => void {
       getSelection()?.collapse(clicked.startContainer, clicked.startOffset);
   };
   const handleClick = ({ target, defaultPrevented }: MouseEvent) => {
-    const isText = target instanceof Element && target.closest(MESSAGES) && !target.closest(FOCUSABLE);
+    const isText = target instanceof Element && target.closest(CHAT) && !target.closest(FOCUSABLE);
     if (!isText || defaultPrevented) return;
     // Later, because the browser unselects a text that was clicked only after this event.
     setTimeout(() => {
