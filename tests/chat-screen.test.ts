@@ -134,6 +134,28 @@ test('the agent gets its answers: to a question, and to a dangerous command', as
   expect(command).toContain('gone');
 });
 
+test('who answers a question with "Other" types into its field, and the card of one call is as wide as the text', async () => {
+  const options = [{ label: 'Balcony', value: 'balcony' }];
+  const question = { type: 'single_choice', title: 'Where does it grow?', options, allow_custom: true };
+  const columns = Array.from({ length: 20 }, (_, index) => `'a long value' AS column_${index}`);
+  chat.model.reply(
+    { toolCalls: [{ name: 'ask_user', args: question }] },
+    { toolCalls: [{ name: 'query_vault_db', args: { sql: `SELECT ${columns.join()}` } }] },
+    endless,
+  );
+  await chat.send('Plant a tree');
+  await chat.page.locator('.question-card ::-p-text(Other)').click();
+  await chat.page.waitForSelector('.question-card input:focus');
+  await chat.page.keyboard.type('on the roof');
+  await chat.press('Enter');
+  await chat.sees('Assam');
+  expect(chat.model.requests.at(-1)!.toolResults[0]).toContain('on the roof');
+  await chat.page.click('.lone-tool [aria-expanded]');
+  await chat.page.waitForSelector('.lone-tool table');
+  const measure = (selector: string) => chat.page.$eval(selector, ({ clientWidth }) => clientWidth);
+  expect(await measure('.lone-tool .tool-card-body')).toBeLessThanOrEqual(await measure('.lone-tool'));
+});
+
 test('what a sub-agent asks for can be answered beside its work', async () => {
   const task = { agent_type: 'general-purpose', description: 'Tidy', prompt: 'Tidy the cellar' };
   const steps: Reply[] = [

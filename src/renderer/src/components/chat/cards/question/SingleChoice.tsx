@@ -1,5 +1,5 @@
 import { RadioGroup } from 'radix-ui';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 
 import type { HilAnswer } from '../../../../../../shared/types/messages';
 import { useDraft } from '../../../../hooks/useDraft';
@@ -24,6 +24,7 @@ export function SingleChoice({
   const text = useText(QUESTION_TEXT);
   const { isAnswered, submit, draftName } = state;
   const [chosen, setChosen] = useState<string | null>(null);
+  const customField = useRef<HTMLInputElement>(null);
   const { value: customText, change: setCustomText } = useDraft(draftName, '');
   const customValue = options.some(({ value }) => value === OWN_CUSTOM_VALUE) ? OWN_CUSTOM_VALUE : 'custom';
 
@@ -42,6 +43,7 @@ export function SingleChoice({
         aria-label={title}
         value={shown}
         onValueChange={setChosen}
+        onClick={() => setTimeout(() => customField.current?.focus())} // it is disabled unless "Other" was chosen
         disabled={isAnswered}
       >
         {options.map((option, index) => (
@@ -63,6 +65,7 @@ export function SingleChoice({
       </RadioGroup.Root>
       {(allowCustom || isCustom) && (
         <Input
+          ref={customField}
           aria-label={text.other}
           placeholder={placeholder || text.typeHere}
           value={isAnswered ? (answered ?? '') : customText}
