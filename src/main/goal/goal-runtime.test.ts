@@ -149,7 +149,7 @@ test('the agent goes on until the judge says that the goal is reached', async ()
 
   expect(prompts()).toHaveLength(3);
   expect(prompts()[2]).toMatch(
-    /^【目标续跑】当前目标：写完文档\n进度：已用 2\/20 轮，\d+\/∞ tokens。\n请继续推进目标，完成后用工具产出结果。不要重复已完成的工作。$/,
+    /^【目标续跑】当前目标：写完文档\n进度：已用 2\/20 轮，\d+\/∞ tokens。\n请继续推进目标，完成后用工具产出结果。不要重复已完成的工作。\nThe user reads English\. Go on in the language of the conversation\.$/,
   );
   expect(judged()[2]).toMatchObject({ body: { model: 'played-large' }, tools: [] });
   expect(judged()[2]?.question).toMatch(/\[assistant\] Chapter two\.\n---\n\[assistant\] Chapter three\.$/);
@@ -210,9 +210,9 @@ test('one failed turn is retried, a second in a row fails the run', async () => 
 });
 
 test('a message that waits ends the loop after the turn under way, and is the next try when that has failed', async () => {
-  const down = { status: 500, body: { error: { message: 'Out of order' } } };
+  const down = { status: 400, body: { error: { message: 'Out of order' } } };
   const { run, goal, prompts } = await goalRun(goOn, ['Chapter two.', down], {
-    isAwaited: () => prompts().length === 3,
+    isAwaited: () => goal()?.turnsUsed === 3,
   });
   await pursueGoal(run);
   expect(prompts()).toHaveLength(3);

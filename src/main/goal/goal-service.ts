@@ -6,6 +6,7 @@ import { DEFAULT_CONTEXT_WINDOW } from '../model/token-estimation';
 import { openConversation } from '../sessions/open-sessions';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
 import { getGoalSettings, getModels, setConfig } from '../settings/config-store';
+import { askForWindowLanguage } from '../settings/window-language';
 import { runSubAgentInternal } from '../subagent/executor';
 import { buildJudgePrompt, type GoalJudgeVerdict, type RecentTurn } from '../subagent/judge-verdict';
 import { JUDGE_AGENT } from '../subagent/registry';
@@ -106,8 +107,11 @@ ${goal.description}
 }
 
 export const buildContinuePrompt = (goal: Goal): string =>
-  `【目标续跑】当前目标：${goal.description}
+  askForWindowLanguage(
+    `【目标续跑】当前目标：${goal.description}
 进度：已用 ${fmtBudget(goal.turnsUsed, goal.turnBudget)} 轮，${fmtBudget(goal.tokensUsed, goal.tokenBudget)} tokens。
-请继续推进目标，完成后用工具产出结果。不要重复已完成的工作。`;
+请继续推进目标，完成后用工具产出结果。不要重复已完成的工作。`,
+    'Go on in the language of the conversation.',
+  );
 
 const fmtBudget = (used: number, budget: number): string => `${used}/${budget === 0 ? '∞' : budget}`;

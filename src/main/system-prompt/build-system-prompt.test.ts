@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 
 import type { ImageProviderConfig, SearchProviderConfig } from '../../shared/types/settings';
-import { saveProviders, setImageGenConfig, setSearchConfig } from '../settings/config-store';
+import { saveProviders, setConfig, setImageGenConfig, setSearchConfig } from '../settings/config-store';
 import {
   buildStaticSystemPrompt,
   buildSystemPrompt,
@@ -38,7 +38,10 @@ const setUp = (images: ImageProviderConfig[], searches: SearchProviderConfig[]) 
   setSearchConfig({ providers: searches, defaultProviderId: '' });
 };
 
-beforeEach(() => setUp([], []));
+beforeEach(() => {
+  setConfig('language', 'zh');
+  setUp([], []);
+});
 
 const textOf = (id: string) =>
   buildStaticSystemPrompt().sections.find((section) => section.id === id)?.content;
@@ -53,6 +56,14 @@ test('the whole prompt, with a provider for pictures and one for searches', asyn
   expect(content.endsWith(environment)).toBe(true);
   await expect(`${content.slice(0, -environment.length)}\n`).toMatchFileSnapshot('system-prompt.snapshot.md');
   expect(buildSystemPrompt()).toEqual({ content, sections }); // without the sections for each turn
+});
+
+test('in an English window the agent stays in English when the program writes to it in Chinese', () => {
+  expect(textOf('language')).toMatch(/切换为该语言回复。$/);
+  setConfig('language', 'en');
+  expect(textOf('language')).toContain(
+    '切换为该语言回复。\nThe user reads English. So the default is English',
+  );
 });
 
 test('a text of the person replaces the default as it stands, and an empty one removes the section', () => {
