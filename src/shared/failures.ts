@@ -457,6 +457,10 @@ export const FAILURES = {
   nobodyToConsent: row('This run has no user who could allow it. Go on without this command.', {
     zh: '此次运行没有可以批准命令的用户。请不执行此命令，继续完成其余工作。',
   }),
+  nobodyToAnswer: row(
+    'This run has no user who could answer. Go on without, in a way that can be undone, and say so at the end.',
+    { zh: '此次运行没有可以回答的用户。请在没有答复的情况下继续，采用可以撤销的方式，并在最后说明。' },
+  ),
   allFetchProvidersFailed: row('All fetch providers failed ({n} tried). Last: {reason}', {
     zh: '已尝试 {n} 个供应商，均失败。最后的原因：{reason}',
   }),

@@ -1,6 +1,7 @@
 import { Type } from 'typebox';
 
 import type { EventSink } from '../../platform/desktop/types';
+import { FAILURES, errorOf } from '../../shared/failures';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { HilAnswer } from '../../shared/types/messages';
 import { type PendingAnswers, waitForAnswer } from '../ipc/wait-for-answer';
@@ -37,6 +38,7 @@ export const createAskUserTool = (window: EventSink, pendingHilResponses: Pendin
       ),
     }),
     async run(question, signal, callId) {
+      if (!pendingHilResponses) throw errorOf(FAILURES.nobodyToAnswer);
       const ask = () => {
         if (!window.isDestroyed()) window.send(IPC_CHANNELS.AI_HIL_REQUEST, { callId, ...question });
       };

@@ -2,7 +2,7 @@ import { Type } from 'typebox';
 
 import type { EventSink } from '../../platform/desktop/types';
 import { startOf } from '../../shared/cut-text';
-import { FAILURES } from '../../shared/failures';
+import { FAILURES, errorOf } from '../../shared/failures';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { ProjectConfirmResponse } from '../../shared/types/chat';
 import { type PendingAnswers, waitForAnswer } from '../ipc/wait-for-answer';
@@ -66,6 +66,7 @@ export const createSetProjectTool = (
           availableProjects: projectService.listProjects(vault),
         };
       }
+      if (!pendingProjectConfirms) throw errorOf(FAILURES.nobodyToAnswer);
       if (window.isDestroyed()) return { error: 'Window destroyed' };
 
       const conversationId = getSession()?.getSessionId();

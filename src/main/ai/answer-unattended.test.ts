@@ -112,7 +112,7 @@ test('neither it nor a sub-agent asks anybody or waits for consent: the model he
   expect(sent.filter((event) => /^\S*request /.test(event))).toEqual([]);
   for (const request of [1, 3]) {
     const results = JSON.stringify(model.requests[request]?.messages);
-    expect(results).toContain('用户未响应');
+    expect(results).toContain('no user who could answer');
     expect(results).toContain('rm -rf /');
   }
 });

@@ -64,11 +64,17 @@ test('a run is a conversation of its own, with the name, the model and the skill
     success: true,
   });
   const [conversation] = await listSessionsFromJsonl();
-  expect(conversation).toMatchObject({ title: 'Morning', scheduledJobId: 'morning' });
+  expect(conversation).toMatchObject({ title: 'Morning', scheduledJobId: 'morning', lastModelId: 'small' });
   const [asked] = model.requests;
   expect(asked?.system).toContain('About sowing');
   expect(asked?.system).not.toContain('About baking');
-  expect(asked?.messages.at(-1)?.text).toMatch(/What is there to do\?$/);
+  expect(asked?.messages.at(-1)?.text).toMatch(/Nobody can answer or agree[^]*What is there to do\?$/);
+});
+
+test('the conversation names the model that is asked when the one of the job was deleted', async () => {
+  model.reply('Sow radishes.');
+  await run({ modelId: 'gone' });
+  expect((await listSessionsFromJsonl())[0]?.lastModelId).toBe('large');
 });
 
 test('a failed run says why', async () => {

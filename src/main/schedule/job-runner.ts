@@ -13,6 +13,10 @@ import { whenNotesIndexed } from '../vault/open-index';
 
 const logger = log.scope('schedule');
 
+/** Without it the model asks for consent, as it has been told to, and tidies up nothing, night after night. */
+const NOBODY_IS_THERE = `# scheduledTask
+This is a scheduled task. Nobody can answer or agree. What the task asks for is agreed: do it in a way that can be undone, and report at the end.`;
+
 /** Resolves when everything that the tools of a run need has started or failed. */
 const whenToolsReady = () => Promise.allSettled([whenNotesIndexed(), memoryReady(), whenMcpServersStarted()]);
 
@@ -50,8 +54,9 @@ export async function runJob(
 async function answer(job: ScheduleJob, signal: AbortSignal, onHold: (isOnHold: boolean) => void) {
   const { id, name, prompt, modelId, skillIds = [] } = job;
   const session = await createConversation(name);
-  session.appendSessionMeta({ scheduledJobId: id });
   const config = chooseChatModel(modelId);
+  // The window names this model, and goes on with it: when the one of the job was deleted, another one is asked.
+  session.appendSessionMeta({ scheduledJobId: id, lastModelId: config?.id });
   if (!config) throw errorOf(FAILURES.noJobModel);
   let isOnHold = false;
   const outcome = await answerUnattended({
@@ -60,6 +65,7 @@ async function answer(job: ScheduleJob, signal: AbortSignal, onHold: (isOnHold: 
     config,
     isSkillOffered: (skill) => skillIds.length === 0 || skillIds.includes(skill),
     obeysGoalCommands: true,
+    extraContext: NOBODY_IS_THERE,
     timeLimitMs: STUCK_RUN_MS,
     onWaiting: (isWaiting) => {
       isOnHold = isWaiting && session.getMessageCount() <= 1;
