@@ -3,6 +3,7 @@ import { fileURLToPath } from 'node:url';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 import type { McpServerConfig } from '../src/shared/types/mcp';
+import type { ScheduleJob } from '../src/shared/types/schedule';
 import type { Language } from '../src/shared/types/settings';
 import { type App, startApp } from './support/app';
 import { type ModelEndpoint, startModelEndpoint } from './support/model-endpoint';
@@ -71,6 +72,53 @@ test('a run that is cut off by the end of the program is caught up by the next o
   expect(await runsOf(id)).toHaveLength(2);
   const asked = model.requests.findLast(({ question }) => question === 'Do it: Morning');
   expect(asked?.tools).toContain('mcp__sample__greet_person');
+});
+
+test('the window tells of a run that has failed, and why', async () => {
+  model.reply({ status: 402, body: { error: { message: 'Insufficient balance' } } });
+  await createJob('Call the doctor');
+  await sees('Scheduled task failed');
+  await sees('Insufficient balance');
+});
+
+test('a job that is deleted stops working', async () => {
+  model.reply({ text: 'Let me move', ending: 'silence' });
+  const id = await createJob('Tidy up');
+  await expect.poll(() => model.openRequests).toBe(1);
+  await app.api('scheduleDelete', id);
+  await expect.poll(() => model.openRequests).toBe(0);
+});
+
+test('the next start tells what was missed while the program was closed, until the notice is closed', async () => {
+  const dueAt = Date.now() - 30 * 3_600_000;
+  const missed = (name: string, more: Partial<ScheduleJob> = {}): ScheduleJob => ({
+    id: name,
+    name,
+    prompt: 'Remind me',
+    schedule: { kind: 'at', atMs: dueAt },
+    status: 'active',
+    nextRunAt: dueAt,
+    runCount: 0,
+    createdAt: 0,
+    updatedAt: 0,
+    ...more,
+  });
+  const jobs = [missed('Pay the rent'), missed('Look around', { notify: false })];
+  const schedule = { enabled: true, jobs };
+  const later = await startApp({
+    vault: copySampleVault(),
+    settings: { ...modelSettings(model), schedule, language: 'en' },
+  });
+  const notices = () => later.page.$$eval('.ui-toast', (toasts) => toasts.map((one) => one.textContent));
+  const notice = expect.stringMatching(/^These tasks did not run.*Pay the rent \([^)]*\)Close$/);
+  await expect.poll(notices).toEqual([notice]);
+  await later.restart();
+  await expect.poll(notices).toEqual([notice]);
+  await later.page.locator('.ui-toast button').click();
+  await expect.poll(() => later.api('scheduleGet', 'Pay the rent')).not.toHaveProperty('missedAt');
+  await later.page.reload();
+  await later.page.locator('[role=textbox]').wait();
+  expect(await notices()).toEqual([]);
 });
 
 test('a model that is cleared in the form is cleared', async () => {

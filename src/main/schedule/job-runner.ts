@@ -14,8 +14,9 @@ import { whenNotesIndexed } from '../vault/open-index';
 const logger = log.scope('schedule');
 
 /** Without it the model asks for consent, as it has been told to, and tidies up nothing, night after night. */
-const NOBODY_IS_THERE = `# scheduledTask
-This is a scheduled task. Nobody can answer or agree. What the task asks for is agreed: do it in a way that can be undone, and report at the end.`;
+const NOBODY_IS_THERE = `<system-reminder>
+This is a scheduled task. Nobody can answer or agree. What the task asks for is agreed: do it in a way that can be undone, and report at the end.
+</system-reminder>`;
 
 /** Resolves when everything that the tools of a run need has started or failed. */
 const whenToolsReady = () => Promise.allSettled([whenNotesIndexed(), memoryReady(), whenMcpServersStarted()]);

@@ -65,6 +65,7 @@ interface Playing {
 /** Starts the service with runs that take some time and end early when they are aborted. */
 function start({ runMs = 0, error, isOffline = () => false }: Playing = {}) {
   const runs: number[] = [];
+  const ended: number[] = [];
   const service = new ScheduleService(async ({ id }, signal, onHold) => {
     const startedAt = Date.now();
     while (isOffline() && !signal.aborted) {
@@ -78,6 +79,7 @@ function start({ runMs = 0, error, isOffline = () => false }: Playing = {}) {
       signal.addEventListener('abort', resolve);
     };
     if (runMs > 0) await new Promise<void>(isOver);
+    ended.push(now());
     return { jobId: id, startedAt, finishedAt: Date.now(), success: !error, ...(error && { error }) };
   });
   const stop = service.start();
@@ -88,7 +90,7 @@ function start({ runMs = 0, error, isOffline = () => false }: Playing = {}) {
     const [job] = service.listJobs();
     return job?.nextRunAt && job.nextRunAt - Date.now();
   };
-  return { runs, service, stop, create, dueIn };
+  return { runs, ended, service, stop, create, dueIn };
 }
 
 test('an interval counts from the end of a run, and a slow run is never doubled', async () => {
@@ -196,7 +198,7 @@ test('a run that is stopped with the program leaves no trace, and is done again 
   expect(second.runs).toEqual([20 * MIN]);
 });
 
-test('only a successful run is announced, unless the job is silent', async () => {
+test('each run is announced with what came of it, unless the job is silent', async () => {
   const good = start();
   good.create(every(MIN), { name: 'Loud' });
   good.create(every(MIN), { name: 'Silent', notify: false });
@@ -207,9 +209,12 @@ test('only a successful run is announced, unless the job is silent', async () =>
   refreshes = 0;
   await pass(2 * MIN);
   expect(refreshes).toBe(6); // the screens show failed and silent runs, too
-  expect(announced).toEqual([
-    { jobId: expect.any(String), name: 'Loud', summary: 'completed', success: true },
+  const loud = { jobId: expect.any(String), name: 'Loud' };
+  expect(announced.slice(0, 2)).toEqual([
+    { ...loud, summary: 'completed', success: true },
+    { ...loud, summary: 'No model', success: false },
   ]);
+  expect(announced).not.toContainEqual(expect.objectContaining({ name: 'Silent' }));
   expect(bad.service.listJobs().at(-1)?.lastResult).toMatchObject({ success: false, error: 'No model' });
 });
 
@@ -251,20 +256,43 @@ test('a deletion that is taken back loses neither the place of the job nor its r
   expect(service.listJobs().map(({ status }) => status)).toEqual(['done', 'active']);
 });
 
-test('a job that is deleted while it runs comes back with the result of that run', async () => {
-  const { runs, service, create } = start({ runMs: MIN });
-  const job = create(at(MIN));
-  const daily = create(dailyAt9);
-  await pass(9 * HOUR + 1);
-  service.deleteJob(daily.id);
+test('a job that is deleted while it runs is stopped, and begins anew when it comes back', async () => {
+  const { runs, ended, service, create } = start({ runMs: HOUR });
+  const job = create(dailyAt9);
+  await pass(9 * HOUR + MIN);
+  service.deleteJob(job.id);
   await pass(MIN);
-  service.restoreJob(daily);
-  await pass(HOUR);
-  expect(runs).toEqual([MIN, 9 * HOUR]);
-  expect([service.getJob(job.id), service.getJob(daily.id)]).toMatchObject([
-    { status: 'done', runCount: 1 },
-    { status: 'active', runCount: 1, lastResult: { success: true }, nextRunAt: MIDNIGHT + 33 * HOUR },
-  ]);
+  expect([ended, announced]).toEqual([[9 * HOUR + MIN], []]);
+  service.restoreJob(job);
+  await pass(2 * HOUR);
+  expect(runs).toEqual([9 * HOUR, 9 * HOUR + 2 * MIN]);
+  expect(service.getJob(job.id)).toMatchObject({ runCount: 1, nextRunAt: MIDNIGHT + 33 * HOUR });
+});
+
+test.each<[string, JobSchedule, Partial<ScheduleJob>, missedAt: number | undefined]>([
+  ['a daily job', dailyAt9, { nextRunAt: -15 * HOUR }, -15 * HOUR],
+  ['a reminder', at(-3 * HOUR), { nextRunAt: -3 * HOUR }, -3 * HOUR],
+  ['one that is caught up', dailyAt9, { nextRunAt: -HOUR }, undefined],
+  ['one that is still to come', dailyAt9, { nextRunAt: 9 * HOUR }, undefined],
+  ['one that was paused', dailyAt9, { nextRunAt: -15 * HOUR, status: 'paused' }, undefined],
+  ['an interval, which soon comes again', every(MIN), { nextRunAt: -15 * HOUR }, undefined],
+])('the start marks as missed what the closed program did not run: %s', async (_name, schedule, job, due) => {
+  store(schedule, job);
+  const { stop } = start();
+  await pass(DAY);
+  await stop();
+  expect(getScheduleStore().jobs[0]?.missedAt).toBe(due === undefined ? undefined : MIDNIGHT + due);
+});
+
+test('what was missed while the jobs were switched off or the computer slept is not marked', async () => {
+  store(dailyAt9, { nextRunAt: -15 * HOUR });
+  setScheduleStore({ ...getScheduleStore(), enabled: false });
+  const { service } = start();
+  service.toggleEnabled(true);
+  setClock(15 * HOUR);
+  await pass(MIN);
+  expect(service.getJob('job')).toMatchObject({ runCount: 0, nextRunAt: MIDNIGHT + 33 * HOUR });
+  expect(service.getJob('job')).not.toHaveProperty('missedAt');
 });
 
 test('jobs that were missed run four at a time, and those on time do not wait for them', async () => {

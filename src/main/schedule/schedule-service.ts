@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { isDeepStrictEqual } from 'node:util';
 
+import { startOf } from '../../shared/cut-text';
 import { FAILURES, errorOf } from '../../shared/failures';
 import { SCHEDULED_JOBS_CHANGED } from '../../shared/internal-channels';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
@@ -18,7 +19,14 @@ import { log } from '../logging/logger';
 import { normalizeScheduleJob } from '../settings/config-normalizers';
 import { getScheduleStore, setScheduleStore } from '../settings/config-store';
 import { runJob } from './job-runner';
-import { computeNextRunAt, formatDelay, isDue, reviseNextRunAt, validateSchedule } from './timing-rules';
+import {
+  computeNextRunAt,
+  formatDelay,
+  isDue,
+  namesHour,
+  reviseNextRunAt,
+  validateSchedule,
+} from './timing-rules';
 
 /**
  * The longest wait of the timer. Timers measure running time: they stand still while the computer sleeps, and know
@@ -30,6 +38,8 @@ const CLOCK_CHECK_MS = 60_000;
 const MISSED_MS = 10_000;
 /** Of the jobs that were missed, because a provider refuses dozens of questions in the same second. */
 const MAX_CATCHING_UP = 4;
+
+const SUMMARY_CHARS = 500;
 
 const logger = log.scope('schedule');
 
@@ -57,7 +67,7 @@ export class ScheduleService {
   readonly #catchUpInTurn = createLimitedQueue(MAX_CATCHING_UP);
   /** One-time jobs that were too late by the clock. They come back if the clock was wrong. */
   readonly #expired = new Set<string>();
-  /** Deleted jobs, which a person may want back, with what their last run has brought since. */
+  /** Deleted jobs, which a person may want back. The window may know an older state of them. */
   readonly #deleted = new Map<string, ScheduleJob>();
   #timer?: NodeJS.Timeout;
 
@@ -75,6 +85,7 @@ export class ScheduleService {
     for (const { id, status, lastRunAt = 0, nextRunAt = 0 } of this.#store.jobs) {
       if (status === 'done' && nextRunAt > Math.max(lastRunAt, Date.now())) this.#expired.add(id);
     }
+    this.#markMissed(Date.now());
     this.#checkClock();
     return () => this.#stop(stopping);
   }
@@ -129,18 +140,18 @@ export class ScheduleService {
     return result;
   }
 
-  /** A run in progress goes on. The conversations of the job stay. */
+  /** Stops its run. The conversations of the job stay. */
   deleteJob(id: string): boolean {
     const job = this.getJob(id);
     if (!job) return false;
-    this.#cancelHeldRun(id);
     this.#change({ jobs: this.#store.jobs.filter((other) => other !== job) });
+    this.#cancelRun(id);
     this.#deleted.set(id, job);
     logger.info('Deleted job:', job.name, id);
     return true;
   }
 
-  /** Takes the deletion of a job back. It returns to its place and keeps its due time. */
+  /** Takes the deletion of a job back. It returns to its place and keeps its due time, so that a stopped run begins anew. */
   restoreJob(deleted: ScheduleJob): ScheduleJob {
     const existing = this.getJob(deleted.id);
     if (existing) return existing;
@@ -226,6 +237,18 @@ export class ScheduleService {
     return unscheduled;
   }
 
+  /**
+   * Of the jobs that were due while the program was closed, marks those that are too late to be caught up. An interval
+   * names no time that could be missed, and soon comes again.
+   */
+  #markMissed(now: number): void {
+    for (const job of this.#waitingJobs()) {
+      const { nextRunAt = Infinity, schedule } = job;
+      if (nextRunAt > now || isDue(now, job) || !namesHour(schedule)) continue;
+      this.#replace({ ...job, missedAt: nextRunAt });
+    }
+  }
+
   /** Starts the jobs that are due, and sets the timer for the next check. */
   #checkClock(): void {
     clearTimeout(this.#timer);
@@ -288,26 +311,25 @@ export class ScheduleService {
 
   /** Its job has been changed by a person. If it is still due, it is started anew. Returns whether there was such a run. */
   #cancelHeldRun(id: string): boolean {
-    const run = this.#runs.get(id);
-    if (!run?.isOnHold) return false;
-    run.cancel();
+    return this.#runs.get(id)?.isOnHold === true && this.#cancelRun(id);
+  }
+
+  #cancelRun(id: string): boolean {
+    this.#runs.get(id)?.cancel();
     return this.#runs.delete(id);
   }
 
-  /** The job may have been changed or deleted during its run. */
+  /** The job may have been changed during its run. */
   #record(started: ScheduleJob, result: ExecutionResult): void {
-    const listed = this.getJob(started.id);
-    const job = listed ?? this.#deleted.get(started.id);
-    if (job) {
-      const lastRun = { lastRunAt: result.startedAt, lastResult: result, runCount: job.runCount + 1 };
-      const after = this.#afterRun({ ...job, ...lastRun }, started);
-      if (listed) this.#replace(after);
-      else this.#deleted.set(after.id, after);
-      this.#checkClock();
-    }
-    const { id: jobId, name, notify } = job ?? started;
-    if (!result.success || notify === false) return;
-    const event = { jobId, name, summary: 'completed', success: true };
+    const job = this.getJob(started.id);
+    if (!job) return;
+    const { startedAt: lastRunAt, success, error = '' } = result;
+    const lastRun = { lastRunAt, lastResult: result, runCount: job.runCount + 1 };
+    this.#replace(this.#afterRun({ ...job, ...lastRun }, started));
+    this.#checkClock();
+    if (job.notify === false) return;
+    const summary = success ? 'completed' : startOf(error, SUMMARY_CHARS);
+    const event = { jobId: job.id, name: job.name, summary, success };
     // What was missed runs while the window still loads, and other jobs run while it is closed.
     getMainWindow()?.sendWhenHeard(IPC_CHANNELS.SCHEDULE_EXECUTION_RESULT, event);
   }

@@ -34,12 +34,18 @@ export function reviseNextRunAt(now: number, job: ScheduleJob): number | undefin
 
 /** How late a missed run may still be caught up. */
 export function graceMsFor(schedule: JobSchedule): number {
-  if (schedule.kind === 'at') return 2 * HOUR;
   if (schedule.kind === 'every') return 5 * Math.max(schedule.everyMs, MIN);
-  const [minute = '*', hour = '*'] = schedule.expr.trim().split(/\s+/);
-  const isFixed = (field: string) => field !== '*' && !field.includes('*/');
-  if (isFixed(hour)) return 2 * HOUR;
-  return isFixed(minute) ? 30 * MIN : 5 * MIN;
+  if (namesHour(schedule)) return 2 * HOUR;
+  return isFixed(schedule, 0) ? 30 * MIN : 5 * MIN;
+}
+
+/** Whether a person counts on a time of the day, and not just on a run now and then. */
+export const namesHour = (schedule: JobSchedule): boolean => schedule.kind === 'at' || isFixed(schedule, 1);
+
+/** Of the fields of a cron expression the first is the minute, the second the hour. */
+function isFixed(schedule: JobSchedule, place: number): boolean {
+  const field = (schedule.kind === 'cron' && schedule.expr.trim().split(/\s+/)[place]) || '*';
+  return field !== '*' && !field.includes('*/');
 }
 
 export const shouldSkipMissed = (now: number, nextRunAt: number, grace: number): boolean =>

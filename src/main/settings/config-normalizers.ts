@@ -128,6 +128,7 @@ export function normalizeScheduleJob(stored: unknown): ScheduleJob | undefined {
     notify: optionalBoolean(stored.notify),
     lastRunAt: optionalNumber(stored.lastRunAt),
     nextRunAt: optionalNumber(stored.nextRunAt),
+    missedAt: optionalNumber(stored.missedAt),
     lastResult: normalizeExecutionResult(stored.lastResult),
     runCount,
     createdAt,

@@ -29,6 +29,8 @@ export interface ScheduleJob {
   notify?: boolean;
   lastRunAt?: number;
   nextRunAt?: number;
+  /** When it was due while the program was closed, until the person has closed the notice of it. */
+  missedAt?: number;
   lastResult?: ExecutionResult;
   runCount: number;
   createdAt: number;
@@ -50,7 +52,7 @@ export type JobEditResult = { success: true; job: ScheduleJob } | { success: fal
 export interface ScheduleExecutionEvent {
   jobId: string;
   name: string;
-  /** At most 500 characters. */
+  /** "completed", or why the run has failed; at most 500 characters. */
   summary: string;
   success: boolean;
 }

@@ -10,7 +10,6 @@ import {
 import { toast } from 'sonner';
 
 import { describeFailure } from '../../../shared/describe-failure';
-import type { Language } from '../../../shared/types/settings';
 import { textList } from '../../../shared/values';
 import { followConfirmations } from '../components/chat/cards/confirmation/pending-confirmations';
 import { FolderDialog } from '../components/desktop/FolderDialog';
@@ -19,6 +18,7 @@ import { AppHeader } from '../components/desktop/navigation/AppHeader';
 import { DesktopNavigation } from '../components/desktop/navigation/DesktopNavigation';
 import { getTabs, type TabId } from '../components/desktop/navigation/tabs';
 import { QuickCapture } from '../components/desktop/QuickCapture';
+import { Says } from '../components/desktop/toasts/Says';
 import { Toaster } from '../components/desktop/toasts/Toaster';
 import { VaultActivityNotifier } from '../components/desktop/toasts/VaultActivityNotifier';
 import { VaultSelector } from '../components/desktop/VaultSelector';
@@ -68,9 +68,6 @@ const VIEWS = {
 const FIRST_TAB: TabId = getTabs([new URLSearchParams(location.search).get('view') ?? ''])[0]?.id ?? 'chat';
 const fetchFirstView = () => VIEWS[FIRST_TAB].fetch().catch(() => {}); // rendering loads it again and reports the error
 void fetchFirstView();
-
-/** For toasts that stay until somebody closes them: the language may change meanwhile. */
-const Says = ({ say }: { say: (language: Language) => string }) => say(useLanguage());
 
 /**
  * Reports a vault that cannot be opened (disk not connected, folder renamed): an empty window would look as if all
