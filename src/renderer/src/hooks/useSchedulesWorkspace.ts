@@ -82,6 +82,8 @@ export function useSchedulesWorkspace() {
     form,
     openForm: (job?: ScheduleJob) => setForm({ key: ++openings.current, job }),
     closeForm,
+    /** For another job, which has the focus by now. What was typed is there again when the form is opened anew. */
+    leaveForm: () => setForm(undefined),
     /** Resolves with whether the job was accepted. A refused one stays in the form. */
     submitForm: async (payload: CreateJobPayload): Promise<boolean> => {
       if (!form) return false;

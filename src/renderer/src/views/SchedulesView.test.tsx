@@ -3,6 +3,8 @@ import { beforeEach, expect, test, vi } from 'vitest';
 
 import type { ConversationSummary } from '../../../shared/types/conversations';
 import type { ScheduleJob } from '../../../shared/types/schedule';
+import type { ModelConfig } from '../../../shared/types/settings';
+import { useModelLists } from '../services/model-lists';
 import { SchedulesView } from './SchedulesView';
 
 const job = (id: string, more: Partial<ScheduleJob> = {}): ScheduleJob => ({
@@ -117,6 +119,49 @@ test('a refused job stays in the form, which creates only one job for a double c
   expect(api.scheduleCreate).toHaveBeenCalledTimes(2);
   expect(api.scheduleUpdate).not.toHaveBeenCalled();
   expect(screen.getByRole('heading', { name: 'Job a' })).toBeTruthy();
+});
+
+test('a click on another job leaves the form, and what was typed stays with its job', async () => {
+  await press(/^Job a/);
+  await press('Edit');
+  type('AI Prompt', 'Work harder');
+  await press(/^Job b/);
+  expect(screen.queryByRole('textbox')).toBeNull();
+  await press('Edit');
+  const prompt = () => screen.getByRole('textbox', { name: 'AI Prompt' });
+  expect(prompt()).toHaveProperty('value', 'Work');
+  await press(/^Job a/);
+  await press('Edit');
+  expect(prompt()).toHaveProperty('value', 'Work harder');
+  await press('Cancel');
+});
+
+test('while all jobs are switched off, the screen says so and names no next run', async () => {
+  cleanup();
+  jobs = [job('a', { nextRunAt: 1 })];
+  vi.stubGlobal('api', { ...api, getConfig: async () => ({ enabled: false }) });
+  await act(async () => render(<SchedulesView onOpenConversation={onOpenConversation} />));
+  expect(screen.getByText('All tasks are switched off in Settings → Schedule.')).toBeTruthy();
+  expect(button(/^Job a.*Switched off.*never/)).toBeTruthy();
+});
+
+test('a job whose model was deleted says which one is asked instead', async () => {
+  const model = (id: string, name: string): ModelConfig => ({
+    id,
+    name,
+    providerId: 'played',
+    modelId: id,
+    role: 'primary',
+    isDefault: false,
+  });
+  const models = [model('large', 'Played Large'), model('small', 'Played Small')];
+  useModelLists.setState({ models, defaultModelId: 'large' });
+  jobs = [job('a', { modelId: 'small' }), job('b', { modelId: 'deleted' })];
+  await act(async () => tellRun());
+  await press(/^Job a/);
+  expect(screen.getByText('Model').nextSibling?.textContent).toBe('Played Small');
+  await press(/^Job b/);
+  expect(screen.getByText('Model').nextSibling?.textContent).toMatch(/^Played Large.*was deleted/);
 });
 
 test('a skill that has been deleted can be taken out of its job', async () => {

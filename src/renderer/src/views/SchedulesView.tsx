@@ -53,6 +53,7 @@ export function SchedulesView({ onOpenConversation }: SchedulesViewProps) {
       <>
         <JobDetails
           job={selectedJob}
+          isEnabled={workspace.isEnabled}
           onPause={() => void workspace.pauseJob(id)}
           onResume={() => void workspace.resumeJob(id)}
           onEdit={() => workspace.openForm(selectedJob)}
@@ -76,12 +77,16 @@ export function SchedulesView({ onOpenConversation }: SchedulesViewProps) {
     <div className="flex h-full">
       <JobList
         jobs={jobs ?? []}
+        isEnabled={workspace.isEnabled}
         isLoading={!jobs}
         failure={
           workspace.hasFailed && <LoadFailure className="p-4" onRetry={() => void workspace.reload()} />
         }
         selectedJobId={selectedJobId}
-        onSelect={selectJob}
+        onSelect={(id) => {
+          workspace.leaveForm();
+          selectJob(id);
+        }}
         onAdd={() => workspace.openForm()}
       />
       <div

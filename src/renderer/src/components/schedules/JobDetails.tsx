@@ -2,9 +2,11 @@ import { Clock, Pause, Pencil, Play, Sparkles, Trash2 } from 'lucide-react';
 import type { ReactNode } from 'react';
 
 import { describeFailure } from '../../../../shared/describe-failure';
+import { chatModelOf } from '../../../../shared/model-choice';
 import type { ScheduleJob } from '../../../../shared/types/schedule';
 import { classNames } from '../../lib/class-names';
-import { useLanguage } from '../../lib/language';
+import { useLanguage, useText } from '../../lib/language';
+import { useModelLists } from '../../services/model-lists';
 import { Badge } from '../ui/Badge';
 import { Button } from '../ui/Button';
 import { formatNextRun, formatSchedule, formatTime, statusOf } from './format-schedule';
@@ -12,6 +14,8 @@ import { SCHEDULE_TEXT } from './schedule-texts';
 
 interface JobDetailsProps {
   job: ScheduleJob;
+  /** Whether jobs run at all. */
+  isEnabled: boolean;
   onPause: () => void;
   onResume: () => void;
   onEdit: () => void;
@@ -19,7 +23,7 @@ interface JobDetailsProps {
 }
 
 /** The card of one job. */
-export function JobDetails({ job, onPause, onResume, onEdit, onDelete }: JobDetailsProps) {
+export function JobDetails({ job, isEnabled, onPause, onResume, onEdit, onDelete }: JobDetailsProps) {
   const language = useLanguage();
   const text = SCHEDULE_TEXT[language];
   const { skillIds = [], startAt, lastResult } = job;
@@ -48,17 +52,15 @@ export function JobDetails({ job, onPause, onResume, onEdit, onDelete }: JobDeta
         <Fact icon={<Clock />} label={text.schedule}>
           {formatSchedule(job.schedule, language)}
         </Fact>
-        <Fact label={text.model}>
-          <span className="font-mono">{job.modelId ?? '—'}</span>
-        </Fact>
+        <Fact label={text.model}>{job.modelId ? <AskedModel wanted={job.modelId} /> : '—'}</Fact>
         <Fact label={text.lastRun}>
           <span className="flex flex-wrap items-center gap-x-2 gap-y-1">
             {formatTime(job.lastRunAt, language, text.never)}
-            {statusOf(job) === 'missed' && <Badge tone="destructive">{text.statusMissed}</Badge>}
+            {statusOf(job, isEnabled) === 'missed' && <Badge tone="destructive">{text.statusMissed}</Badge>}
             {hasFailed && <Badge tone="destructive">{text.failed}</Badge>}
           </span>
         </Fact>
-        <Fact label={text.nextRun}>{formatNextRun(job, language)}</Fact>
+        <Fact label={text.nextRun}>{formatNextRun(job, isEnabled, language)}</Fact>
         {hasFailed && lastResult.error && (
           <div className="col-span-2 rounded-md bg-destructive/10 px-3 py-2 text-sm break-words whitespace-pre-wrap text-destructive select-text">
             {describeFailure(lastResult.error, language)}
@@ -85,6 +87,20 @@ export function JobDetails({ job, onPause, onResume, onEdit, onDelete }: JobDeta
         </Fact>
       </dl>
     </section>
+  );
+}
+
+/** The model that the next run asks: another one when the model of the job was deleted. */
+function AskedModel({ wanted }: { wanted: string }) {
+  const text = useText(SCHEDULE_TEXT);
+  const asked = chatModelOf(useModelLists(), wanted);
+  if (!asked) return wanted;
+  const isGone = asked.id !== wanted && asked.modelId !== wanted;
+  return (
+    <>
+      {asked.name}
+      {isGone && <span className="mt-1 block text-xs text-warning">{text.modelGone}</span>}
+    </>
   );
 }
 

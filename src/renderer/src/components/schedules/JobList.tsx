@@ -11,6 +11,8 @@ import { SCHEDULE_TEXT } from './schedule-texts';
 
 interface JobListProps {
   jobs: ScheduleJob[];
+  /** Whether jobs run at all. */
+  isEnabled: boolean;
   isLoading: boolean;
   /** Shown in place of the jobs when they could not be loaded. */
   failure: ReactNode;
@@ -19,7 +21,15 @@ interface JobListProps {
   onAdd: () => void;
 }
 
-export function JobList({ jobs, isLoading, failure, selectedJobId, onSelect, onAdd }: JobListProps) {
+export function JobList({
+  jobs,
+  isEnabled,
+  isLoading,
+  failure,
+  selectedJobId,
+  onSelect,
+  onAdd,
+}: JobListProps) {
   const language = useLanguage();
   const text = SCHEDULE_TEXT[language];
   return (
@@ -32,6 +42,7 @@ export function JobList({ jobs, isLoading, failure, selectedJobId, onSelect, onA
           </Button>
         </ViewHeading>
       </div>
+      {!isEnabled && <p className="px-4 pb-3 text-sm text-warning">{text.allOff}</p>}
       {failure}
       {jobs.length === 0 && !isLoading && (
         <p className="px-4 py-6 text-center text-sm text-faint">{text.empty}</p>
@@ -48,15 +59,14 @@ export function JobList({ jobs, isLoading, failure, selectedJobId, onSelect, onA
               >
                 <span className="flex items-center gap-2">
                   <span className="min-w-0 flex-1 truncate text-sm font-medium">{job.name}</span>
-                  {job.lastResult?.success === false && <Badge tone="destructive">{text.failed}</Badge>}
-                  <Badge tone={STATUS_TONE[statusOf(job)]}>{statusLabel(statusOf(job), language)}</Badge>
+                  <JobBadges job={job} isEnabled={isEnabled} />
                 </span>
                 <span className="flex items-center gap-1.5 text-xs text-muted-foreground">
                   <Clock className="size-3 shrink-0" aria-hidden />
                   <span className="truncate">{formatSchedule(job.schedule, language)}</span>
                 </span>
                 <span className="truncate text-xs text-faint">
-                  {text.nextRun}: {formatNextRun(job, language)}
+                  {text.nextRun}: {formatNextRun(job, isEnabled, language)}
                 </span>
               </button>
             </li>
@@ -64,5 +74,17 @@ export function JobList({ jobs, isLoading, failure, selectedJobId, onSelect, onA
         </ul>
       )}
     </aside>
+  );
+}
+
+function JobBadges({ job, isEnabled }: { job: ScheduleJob; isEnabled: boolean }) {
+  const language = useLanguage();
+  const status = statusOf(job, isEnabled);
+  const hasFailed = job.lastResult?.success === false && status !== 'failed';
+  return (
+    <>
+      {hasFailed && <Badge tone={STATUS_TONE.failed}>{statusLabel('failed', language)}</Badge>}
+      <Badge tone={STATUS_TONE[status]}>{statusLabel(status, language)}</Badge>
+    </>
   );
 }

@@ -4,6 +4,7 @@ import { useEffect, useMemo, useRef, useState } from 'react';
 import { sayTitle } from '../../../../shared/placeholder-titles';
 import type { ConversationSummary } from '../../../../shared/types/conversations';
 import { useLanguage } from '../../lib/language';
+import { useModelLists } from '../../services/model-lists';
 import { Spinner } from '../ui/EmptyState';
 import { formatTime } from './format-schedule';
 import { SCHEDULE_TEXT } from './schedule-texts';
@@ -24,6 +25,8 @@ export function RunHistory({ runs, isLoading, onOpen }: RunHistoryProps) {
   const language = useLanguage();
   const text = SCHEDULE_TEXT[language];
   const [shown, setShown] = useState(PAGE);
+  const { models } = useModelLists();
+  const nameOf = (modelId?: string) => models.find(({ id }) => id === modelId)?.name;
   const latestFirst = useMemo(() => runs.toSorted((a, b) => ranAt(b) - ranAt(a)), [runs]);
   return (
     <section className="flex flex-col gap-3">
@@ -52,7 +55,9 @@ export function RunHistory({ runs, isLoading, onOpen }: RunHistoryProps) {
                   </span>
                 </span>
                 <span className="text-xs text-muted-foreground">
-                  {formatTime(ranAt(run), language, text.never)}
+                  {[formatTime(ranAt(run), language, text.never), nameOf(run.lastModelId)]
+                    .filter(Boolean)
+                    .join(' · ')}
                 </span>
               </button>
             </li>

@@ -140,6 +140,7 @@ export function ScheduleForm({ models, job, onClose, onSubmit }: ScheduleFormPro
           placeholder={text.promptPlaceholder}
           onChange={({ target }) => edit({ prompt: target.value })}
         />
+        <Hint>{text.vaultHint}</Hint>
       </FormRow>
       <ModelRow models={models} modelId={fields.modelId} onChange={(modelId) => edit({ modelId })} />
       <FormRow label={text.optionsLabel}>

@@ -13,27 +13,45 @@ export function formatSchedule(schedule: JobSchedule, language: Language): strin
 export const formatTime = (ms: number | undefined, language: Language, never: string): string =>
   ms ? new Date(ms).toLocaleString(localeOf(language)) : never;
 
-/** A job that is paused or done keeps the time of a run that will not come. */
-export const formatNextRun = ({ status, nextRunAt }: ScheduleJob, language: Language): string =>
-  formatTime(status === 'active' ? nextRunAt : undefined, language, SCHEDULE_TEXT[language].never);
+/** A job that is paused, switched off or done keeps the time of a run that will not come. */
+export const formatNextRun = (job: ScheduleJob, isEnabled: boolean, language: Language): string =>
+  formatTime(nextRunOf(job, isEnabled), language, SCHEDULE_TEXT[language].never);
 
-type ShownStatus = ScheduleJob['status'] | 'missed';
+export const nextRunOf = ({ status, nextRunAt }: ScheduleJob, isEnabled: boolean): number | undefined =>
+  status === 'active' && isEnabled ? nextRunAt : undefined;
 
-/** A one-time job also ends without a run: when its time has passed for too long, or while it was paused. */
-export function statusOf({ status, schedule, lastRunAt }: ScheduleJob, now = Date.now()): ShownStatus {
+type ShownStatus = ScheduleJob['status'] | 'off' | 'missed' | 'failed';
+
+/**
+ * `isEnabled` tells whether jobs run at all. A one-time job also ends without a run: when its time has passed for too long,
+ * or while it was paused.
+ */
+export function statusOf(job: ScheduleJob, isEnabled: boolean, now = Date.now()): ShownStatus {
+  const { status, schedule, lastRunAt, lastResult } = job;
+  if (status === 'active' && !isEnabled) return 'off';
   if (status !== 'done' || schedule.kind !== 'at') return status;
   const hasRun = lastRunAt !== undefined && (lastRunAt >= schedule.atMs || schedule.atMs > now);
-  return hasRun ? 'done' : 'missed';
+  if (!hasRun) return 'missed';
+  return lastResult?.success === false ? 'failed' : 'done';
 }
 
 export function statusLabel(status: ShownStatus, language: Language): string {
-  const { statusActive, statusPaused, statusDone, statusMissed } = SCHEDULE_TEXT[language];
-  return { active: statusActive, paused: statusPaused, done: statusDone, missed: statusMissed }[status];
+  const text = SCHEDULE_TEXT[language];
+  return {
+    active: text.statusActive,
+    off: text.statusOff,
+    paused: text.statusPaused,
+    done: text.statusDone,
+    missed: text.statusMissed,
+    failed: text.failed,
+  }[status];
 }
 
 export const STATUS_TONE = {
   active: 'success',
+  off: 'warning',
   paused: 'warning',
   done: 'neutral',
   missed: 'destructive',
+  failed: 'destructive',
 } as const;

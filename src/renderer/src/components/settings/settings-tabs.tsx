@@ -187,8 +187,8 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     name: { en: 'Schedule', zh: '定时' },
     title: { en: 'Task Scheduler', zh: '定时任务' },
     description: {
-      en: 'Create background automated schedules, indexing tasks, and recurring AI reminders.',
-      zh: '创建并在后台执行自动定时任务、知识库周期索引与日常 AI 助理提醒。',
+      en: 'Let the agent work at set times.',
+      zh: '让 AI 在设定的时间执行任务。',
     },
     panel: ScheduleSettingsPanel,
   },

@@ -3,24 +3,26 @@ import { Clock, Pause, Pencil, Play, Trash2 } from 'lucide-react';
 import type { JobSchedule, ScheduleJob } from '../../../../../shared/types/schedule';
 import type { Language } from '../../../../../shared/types/settings';
 import { localeOf, useLanguage } from '../../../lib/language';
-import { STATUS_TONE, statusOf } from '../../schedules/format-schedule';
+import { nextRunOf, STATUS_TONE, statusOf } from '../../schedules/format-schedule';
 import { Badge } from '../../ui/Badge';
 import { IconButton } from '../../ui/Button';
 import { SCHEDULE_PANEL_TEXT } from './schedule-panel-texts';
 
 interface JobCardProps {
   job: ScheduleJob;
+  /** Whether jobs run at all. */
+  isEnabled: boolean;
   onPause: (id: string) => void;
   onResume: (id: string) => void;
   onEdit: (job: ScheduleJob) => void;
   onDelete: (id: string) => void;
 }
 
-export function JobCard({ job, onPause, onResume, onEdit, onDelete }: JobCardProps) {
+export function JobCard({ job, isEnabled, onPause, onResume, onEdit, onDelete }: JobCardProps) {
   const language = useLanguage();
   const text = SCHEDULE_PANEL_TEXT[language];
-  const { id, name, status, schedule, lastRunAt, nextRunAt, lastResult, runCount } = job;
-  const shownStatus = statusOf(job);
+  const { id, name, status, schedule, lastRunAt, lastResult, runCount } = job;
+  const shownStatus = statusOf(job, isEnabled);
   const time = (ms: number | undefined) => (ms ? formatCardTime(ms, language) : text.never);
   return (
     <div className="ui-card flex flex-wrap items-center gap-x-3 gap-y-1 py-3 pr-2 pl-4">
@@ -44,7 +46,7 @@ export function JobCard({ job, onPause, onResume, onEdit, onDelete }: JobCardPro
           </span>
           {status === 'active' && (
             <span>
-              {text.nextRun}: {time(nextRunAt)}
+              {text.nextRun}: {time(nextRunOf(job, isEnabled))}
             </span>
           )}
           <span>{text.runs(runCount)}</span>

@@ -48,7 +48,7 @@ test('the cards follow the runs, offer what the state allows, and a refusal says
   const card = () => screen.getByRole('listitem');
   const buttons = () => [...card().querySelectorAll('button')].map((one) => one.getAttribute('aria-label'));
   const press = (name: string) => act(async () => fireEvent.click(screen.getByRole('button', { name })));
-  expect(card().textContent).toMatch(/^Job aActive0 9 \* \* \*Last run: NeverNext run: Never0 runs$/);
+  expect(card().textContent).toMatch(/^Job aSwitched off0 9 \* \* \*Last run: NeverNext run: Never0 runs$/);
   expect(buttons()).toEqual(['Pause', 'Edit', 'Delete']);
   expect(screen.getByRole('switch', { name: 'Enable scheduling' }).getAttribute('aria-checked')).toBe(
     'false',

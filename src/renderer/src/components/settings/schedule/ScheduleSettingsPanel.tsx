@@ -63,6 +63,7 @@ export function ScheduleSettingsPanel() {
             <ListRow key={job.id}>
               <JobCard
                 job={job}
+                isEnabled={workspace.isEnabled}
                 onPause={(id) => void workspace.pauseJob(id)}
                 onResume={(id) => void workspace.resumeJob(id)}
                 onEdit={workspace.openForm}

@@ -2,7 +2,7 @@ import { plural } from '../../../lib/plural';
 
 const en = {
   title: 'Scheduled Tasks',
-  desc: 'Automate periodic AI tasks. Tasks run while the app is open.',
+  desc: 'Automate periodic AI tasks. They run while Marigrove runs, also with its window closed.',
   globalToggle: 'Enable scheduling',
   addTask: 'Add Task',
   noTasks: 'No scheduled tasks. Click "Add Task" to create one.',
@@ -16,6 +16,7 @@ const en = {
   paused: 'Paused',
   done: 'Completed',
   missed: 'Missed',
+  off: 'Switched off',
   pause: 'Pause',
   resume: 'Resume',
   edit: 'Edit',
@@ -26,7 +27,7 @@ const en = {
 
 const zh: typeof en = {
   title: '定时任务',
-  desc: '自动化周期性 AI 任务。应用运行期间自动执行。',
+  desc: '自动化周期性 AI 任务。Marigrove 运行期间（包括关闭窗口后）自动执行。',
   globalToggle: '启用定时任务',
   addTask: '添加任务',
   noTasks: '暂无定时任务。点击"添加任务"创建一个。',
@@ -36,10 +37,11 @@ const zh: typeof en = {
   success: '成功',
   failed: '失败',
   runs: (count) => `${count} 次`,
-  active: '运行中',
+  active: '已启用',
   paused: '已暂停',
   done: '已完成',
   missed: '已错过',
+  off: '已停用',
   pause: '暂停',
   resume: '恢复',
   edit: '编辑',
