@@ -2,7 +2,8 @@
  * A real MCP server for tests, in a process of its own: `node mcp-server.mjs TRANSPORT [MANNER [PORT]]`. Over HTTP it prints its
  * address first. A "stubborn" one keeps running when its stdin closes and ignores SIGTERM; a "talkative" one has a tool
  * that answers 50 MB. With a status as its manner it keeps sessions, and refuses a request for one that it has forgotten
- * with that status. A "strict" one refuses calls in a session without a handshake, and can close its event streams.
+ * with that status. A "strict" one refuses calls in a session without a handshake, and can close or silence its event
+ * streams.
  */
 import { randomUUID } from 'node:crypto';
 import { createServer } from 'node:http';
@@ -59,6 +60,13 @@ if (Number(manner)) {
 }
 
 if (manner === 'strict') {
+  TOOLS.fall_silent = {
+    answer: () => {
+      // As after a change of network: the streams stay open, and nothing arrives.
+      setTimeout(() => streams.splice(0).forEach((stream) => (stream.write = () => true)), 50);
+      return { content: [text('Good night.')] };
+    },
+  };
   TOOLS.hang_up = {
     answer: () => {
       setTimeout(() => streams.forEach((stream) => stream.end()), 50);

@@ -1,4 +1,4 @@
-import { FAILURES, errorOf, textOf } from '../../shared/failures';
+import { FAILURES, errorOf, isFailure, textOf } from '../../shared/failures';
 import { isRecord, messageOf, textOr } from '../../shared/values';
 import { waitAtMost } from '../../shared/wait-at-most';
 import { log } from '../logging/logger';
@@ -23,6 +23,9 @@ export class McpClient {
   installingSince?: number;
   #connection?: McpConnection;
   #renewing?: Promise<void>;
+  #callsUnderWay = 0;
+  /** After a call without an answer: the event stream of a remote server ends silently when the network changes. */
+  #mayBeDeaf = false;
   /** Aborted by `disconnect`, also while the connection is still being opened. */
   #stopping = new AbortController();
 
@@ -116,6 +119,7 @@ export class McpClient {
     const { name, toolTimeout } = this.#config;
     const limit = { limitMs: toolTimeout || DEFAULT_TOOL_TIMEOUT_MS };
     for (let hasRenewed = false; ; hasRenewed = true) {
+      if (this.#mayBeDeaf && this.#callsUnderWay === 0) this.#renewing ??= this.#renew();
       await this.#renewing;
       const connection = this.#connection;
       if (!connection?.isOpen || this.#status !== 'connected') {
@@ -123,15 +127,19 @@ export class McpClient {
         this.#renewing ??= this.#renew();
         continue;
       }
+      this.#callsUnderWay += 1;
       try {
         const call = connection.callTool(toolName, args);
         const answer = await waitAtMost(limit, call, `Tool "${toolName}"`);
         return { content: flattenAnswer(answer), isError: answer.isError === true };
       } catch (error) {
+        if (this.#config.transport === 'sse' && isFailure(error, FAILURES.timedOut)) this.#mayBeDeaf = true;
         // The renewal also ends the other calls of the lost session.
         const isLost = this.#renewing !== undefined || isSessionLost(error);
         if (hasRenewed || !isLost) throw new Error(this.#explain(error)); // without the cause, which may hold a secret
         if (connection === this.#connection) this.#renewing ??= this.#renew();
+      } finally {
+        this.#callsUnderWay -= 1;
       }
     }
   }
@@ -141,6 +149,7 @@ export class McpClient {
     const { signal } = this.#stopping;
     logger.info(`[MCP] Connecting to server "${this.#config.name}" again`);
     this.#status = 'disconnected';
+    this.#mayBeDeaf = false;
     await this.#close();
     if (!signal.aborted) await this.connect();
     this.#renewing = undefined;

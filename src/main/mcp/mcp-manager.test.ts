@@ -118,6 +118,23 @@ test('a server that has closed its event stream gets a new session, with a hands
   expect(await greetFar()).toMatchObject({ content: 'Hello,\nAda' });
 });
 
+test('after a call without an answer, the next one begins a new session', async () => {
+  const far = { ...(await remoteServer('sse', 'strict')), toolTimeout: 1000 };
+  await manager.start({ servers: [far], disabledTools: [] });
+  await manager.callTool('mcp__far__fall_silent', {});
+  await soon();
+  await expect(greetFar()).rejects.toThrow('timed out after 1s');
+  expect(await greetFar()).toMatchObject({ content: 'Hello,\nAda' });
+});
+
+test('the calls of a server go on while another one is added', async () => {
+  await manager.start({ servers: [server('a')], disabledTools: [] });
+  const processId = async () => (await manager.callTool('mcp__a__look_around', {})).content;
+  const before = await processId();
+  await manager.start({ servers: [server('a'), server('b')], disabledTools: [] });
+  expect([states(), await processId()]).toEqual([['a connected 6', 'b connected 6'], before]);
+});
+
 test('a call does not wait for a remote server that has died', async () => {
   await manager.start({ servers: [await remoteServer('http', '404')], disabledTools: [] });
   await expect(manager.callTool('mcp__far__break_down', {})).rejects.toThrow('Connection closed');

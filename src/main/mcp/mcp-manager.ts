@@ -29,8 +29,8 @@ export class McpManager {
   readonly #retries = new Retries<string>((name) => void this.#retry(name));
 
   /**
-   * Starts or restarts all servers, except those that are still being installed and have not changed. Resolves when each
-   * has connected or failed, or needs longer than `installWaitMs` to be installed.
+   * Starts or restarts all servers, except those that have not changed and are connected or still being installed: their
+   * calls go on. Resolves when each has connected or failed, or needs longer than `installWaitMs` to be installed.
    */
   start({ servers, disabledTools }: McpConfig, installWaitMs = INSTALLED_START_MS): Promise<void> {
     this.#disabledTools = new Set(disabledTools); // not queued, or it would undo toggles made while servers stop
@@ -38,7 +38,7 @@ export class McpManager {
       const enabled = servers.filter((server) => server.enabled);
       const kept = [...this.#clients.values()].filter(
         (client) =>
-          client.installingSince !== undefined &&
+          (client.status === 'connected' || client.installingSince !== undefined) &&
           enabled.some((server) => isDeepStrictEqual(server, client.getConfig())),
       );
       if (this.#started) await this.#stopAll(kept);
