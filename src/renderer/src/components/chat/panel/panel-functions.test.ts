@@ -88,7 +88,7 @@ test('the calls of a sub-agent say in a few words what they are about and what c
     'null',
     undefined,
   ];
-  expect(results.map((result) => summarizeResult(result, false, 'zh'))).toEqual([
+  expect(results.map((result) => summarizeResult(result, 'zh'))).toEqual([
     '2 条结果',
     '3 字符',
     'a.md',
@@ -96,9 +96,5 @@ test('the calls of a sub-agent say in a few words what they are about and what c
     'x'.repeat(40),
     'null',
     '',
-  ]);
-  expect([summarizeResult('{"error":"No"}', true, 'zh'), summarizeResult('{}', true, 'zh')]).toEqual([
-    'No',
-    '失败',
   ]);
 });

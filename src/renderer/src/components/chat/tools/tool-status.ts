@@ -1,5 +1,8 @@
+import { findAIError } from '../../../../../shared/ai-errors';
+import { describeFailure } from '../../../../../shared/describe-failure';
 import type { MessagePart, ToolCallPart } from '../../../../../shared/types/messages';
-import { parseRecord } from '../../../lib/read-result';
+import type { Language } from '../../../../../shared/types/settings';
+import { parseRecord, shownText } from '../../../lib/read-result';
 
 export type ToolCardStatus = 'calling' | 'done' | 'error';
 
@@ -30,4 +33,11 @@ export function getErrorCode(result: string | undefined): number | undefined {
 export function isFailedToolResult(result: string | undefined): boolean {
   const { success, error, stderr, code } = parseRecord(result) ?? {};
   return success === false || Boolean(error) || (typeof stderr === 'string' && stderr !== '' && code !== 0);
+}
+
+/** Why a call has failed, in words of this language; empty when its result gives no reason. */
+export function sayFailedCall(result: string, language: Language): string {
+  const fields = parseRecord(result); // of a call that was refused there is a sentence only
+  const reason = fields ? shownText(fields.error) : result;
+  return findAIError(reason)?.message[language] ?? describeFailure(reason, language);
 }

@@ -80,7 +80,7 @@ function FailureText({ result }: { result: string | undefined }) {
   const answer = parseSubagentResult(result);
   const language = useLanguage();
   const isReadable = answer && !answer.batch && answer.error !== '';
-  const text = isReadable ? answer.output : result;
+  const text = isReadable ? sayOutput(answer.output, language) : result;
   return (
     <>
       {isReadable && <p className="mt-1.5 break-words">{describeFailure(answer.error, language)}</p>}

@@ -8,7 +8,7 @@ import { Spinner } from '../../../ui/EmptyState';
 import { SUBAGENT_TEXT } from '../../cards/subagent/subagent-texts';
 import { RawText } from '../../tools/ResultLines';
 import { getToolLook } from '../../tools/tool-config';
-import { getErrorCode, type ToolCardStatus } from '../../tools/tool-status';
+import { getErrorCode, sayFailedCall, type ToolCardStatus } from '../../tools/tool-status';
 import { summarizeArgs, summarizeResult } from './tool-summaries';
 
 const ARGS_CHARS = 300;
@@ -32,7 +32,14 @@ export const SubagentToolCard = memo(function SubagentToolCard({
   const language = useLanguage();
   const isError = status === 'error';
   const about = useMemo(() => summarizeArgs(name, args), [name, args]);
-  const outcome = useMemo(() => summarizeResult(result, isError, language), [result, isError, language]);
+  const reason = useMemo(
+    () => (isError && result ? sayFailedCall(result, language) : ''),
+    [result, isError, language],
+  );
+  const outcome = useMemo(
+    () => (isError ? reason || SUBAGENT_TEXT[language].hasFailed : summarizeResult(result, language)),
+    [result, isError, reason, language],
+  );
   const hasErrorCode = useMemo(() => !isError && getErrorCode(result) !== undefined, [result, isError]);
   const { icon: Icon } = getToolLook(name, language);
   return (
@@ -47,7 +54,7 @@ export const SubagentToolCard = memo(function SubagentToolCard({
       <Collapsible.Content className="overflow-hidden data-[state=closed]:animate-fold data-[state=open]:animate-unfold">
         <div className="space-y-2 border-t p-2.5">
           <RawText className="max-h-30">{shorten(args, ARGS_CHARS)}</RawText>
-          {result && <RawText className="max-h-40">{shorten(result, RESULT_CHARS)}</RawText>}
+          {result && <RawText className="max-h-40">{shorten(reason || result, RESULT_CHARS)}</RawText>}
         </div>
       </Collapsible.Content>
     </Collapsible.Root>

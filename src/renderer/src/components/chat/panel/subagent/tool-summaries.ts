@@ -1,5 +1,4 @@
 import { startOf } from '../../../../../../shared/cut-text';
-import { describeFailure } from '../../../../../../shared/describe-failure';
 import type { Language } from '../../../../../../shared/types/settings';
 import { parseRecord, shownText } from '../../../../lib/read-result';
 import { SUBAGENT_TEXT } from '../../cards/subagent/subagent-texts';
@@ -19,14 +18,14 @@ export function summarizeArgs(name: string, args: string): string {
   }
 }
 
-/** Short summary of a tool result. */
-export function summarizeResult(result: string | undefined, isError: boolean, language: Language): string {
+/** Short summary of the result of a call that has not failed. */
+export function summarizeResult(result: string | undefined, language: Language): string {
   const text = SUBAGENT_TEXT[language];
   if (!result) return '';
   const fields = parseRecord(result);
   if (!fields) return startOf(result, 40);
-  const { rows, content, path, error } = fields;
+  const { rows, content, path } = fields;
   if (Array.isArray(rows)) return text.results(rows.length);
   if (typeof content === 'string') return text.characters(content.length);
-  return shownText(path) || (isError ? describeFailure(shownText(error), language) || text.hasFailed : '');
+  return shownText(path);
 }
