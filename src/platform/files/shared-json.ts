@@ -1,4 +1,4 @@
-import { existsSync, readdirSync } from 'node:fs';
+import { existsSync, readdirSync, statSync } from 'node:fs';
 import { basename, dirname, extname, join } from 'node:path';
 
 import { tryTo } from '../../shared/values';
@@ -19,6 +19,9 @@ export interface SharedJson<Content> {
   /** Joins the versions, of which there may be none. What is in the file itself comes first. */
   merge: (versions: Content[]) => Content;
 }
+
+/** Earlier versions of the program did not read copies: older ones would bring back what has been deleted since. */
+const COPIES_COUNT_SINCE = Date.UTC(2026, 11, 31);
 
 interface Source<Content> {
   path: string;
@@ -72,7 +75,8 @@ function copiesOf(path: string): string[] {
   return (tryTo(() => readdirSync(folder)) ?? [])
     .filter(isCopy)
     .toSorted()
-    .map((name) => join(folder, name));
+    .map((name) => join(folder, name))
+    .filter((copy) => (tryTo(() => statSync(copy).mtimeMs) ?? 0) >= COPIES_COUNT_SINCE);
 }
 
 /** The texts of both sides of a merge that git has left undecided; otherwise the text alone. */
