@@ -1,8 +1,12 @@
 import { toast } from 'sonner';
 
+import { nameOf } from '../../../../../shared/note-tree';
 import type { Conversation } from '../../../../../shared/types/conversations';
-import type { ChatMessage, MessagePart } from '../../../../../shared/types/messages';
+import type { ChatMessage, MessagePart, ToolCallPart } from '../../../../../shared/types/messages';
+import { readConversation } from '../../../hooks/chat/switch-conversation';
 import { getLanguage } from '../../../lib/language';
+import { parseMaybeDoubleEncodedObject, shownText } from '../../../lib/read-result';
+import { parseAskUserAnswer, parseAskUserArgs } from '../cards/question/read-question';
 
 const HEADING: Record<ChatMessage['role'], string> = {
   user: '## User',
@@ -15,16 +19,16 @@ const TEXT = {
   zh: '已保存到「下载」文件夹',
 };
 
-/** Downloads a conversation as a Markdown file, and says where it is. */
+/** Downloads what a window shows of a conversation as a Markdown file, and says where it is. */
 export async function exportConversation(id: string): Promise<void> {
-  const conversation = await window.api.conversationGet(id);
+  const conversation = await readConversation(id);
   if (!conversation) return;
   const file = new Blob([toMarkdown(conversation)], { type: 'text/markdown' });
   const link = document.createElement('a');
   link.href = URL.createObjectURL(file);
   link.download = `${conversation.title.replace(/[/\\?%*:|"<>]/g, '-')}.md`;
   link.click();
-  toast.success(TEXT[getLanguage()], { description: link.download });
+  toast.success(TEXT[getLanguage()]); // without a name, because the second file gets another one
   setTimeout(() => URL.revokeObjectURL(link.href), 60_000); // the download reads it after the click
 }
 
@@ -34,18 +38,37 @@ export const toMarkdown = ({ title, createdAt, messages }: Conversation): string
     '',
     `> Created: ${new Date(createdAt).toLocaleString()}`,
     '',
-    ...messages.flatMap(({ role, parts }) => [HEADING[role], ...parts.flatMap(toLine), '']),
+    ...messages
+      .filter(({ isMeta }) => !isMeta)
+      .flatMap(({ role, parts }) => [HEADING[role], ...parts.flatMap(toLines), '']),
   ].join('\n');
 
-function toLine(part: MessagePart): string | [] {
+function toLines(part: MessagePart): string | string[] {
   switch (part.type) {
     case 'text':
       return part.text;
     case 'reasoning':
       return `> ${part.text}`;
+    case 'image':
+      return toPicture(part.path);
     case 'tool_call':
-      return `\`[${part.name}]\` ${part.args}`;
+      return [`\`[${part.name}]\` ${part.args}`, ...outcomeOf(part)];
     default:
       return [];
   }
 }
+
+/** What a person has seen or said in a call; other results are for the model. */
+function outcomeOf({ name, args, result }: ToolCallPart): string[] {
+  if (name === 'generate_image') {
+    const path = shownText(parseMaybeDoubleEncodedObject(result)?.filePath);
+    return path ? [toPicture(path)] : [];
+  }
+  const answer = name === 'ask_user' ? parseAskUserAnswer(result) : undefined;
+  if (answer === undefined) return [];
+  const options = parseAskUserArgs(args)?.options ?? [];
+  const labels = [answer].flat().map((given) => options.find(({ value }) => value === given)?.label ?? given);
+  return [`**User:** ${labels.join(', ')}`];
+}
+
+const toPicture = (path: string): string => `![${nameOf(path)}](<${path}>)`;

@@ -17,9 +17,17 @@ const call: ToolCallPart = {
   status: 'done',
 };
 
-test('a conversation is exported with what was said and which tools were called', () => {
+test('a conversation is exported with what was said and shown, and which tools were called', () => {
   const createdAt = Date.UTC(2026, 0, 2);
+  const question = JSON.stringify({ title: 'Which?', options: [{ label: 'Green tea', value: 'green' }] });
+  const picture: ToolCallPart = {
+    ...call,
+    name: 'generate_image',
+    args: '{}',
+    result: '{"success":true,"filePath":"/my tea.png"}',
+  };
   const messages = [
+    { id: '0', role: 'user' as const, createdAt, isMeta: true, parts: [text('Prompt of a scenario')] },
     {
       id: '1',
       role: 'user' as const,
@@ -32,12 +40,19 @@ test('a conversation is exported with what was said and which tools were called'
       createdAt,
       parts: [{ type: 'reasoning', text: 'Hm\nyes' } as const, call, text('Done')],
     },
+    {
+      id: '3',
+      role: 'assistant' as const,
+      createdAt,
+      parts: [{ ...call, name: 'ask_user', args: question, result: '["green","Mint"]' }, picture],
+    },
   ];
   expect(toMarkdown({ id: 'a', title: 'Tea', createdAt, updatedAt: 0, messages })).toBe(`# Tea
 
 > Created: ${new Date(createdAt).toLocaleString()}
 
 ## User
+![a.png](</a.png>)
 Hi
 
 ## Assistant
@@ -45,6 +60,12 @@ Hi
 yes
 \`[bash]\` {"command":"ls"}
 Done
+
+## Assistant
+\`[ask_user]\` ${question}
+**User:** Green tea, Mint
+\`[generate_image]\` {}
+![my tea.png](</my tea.png>)
 `);
 });
 
