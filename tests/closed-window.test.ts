@@ -111,6 +111,7 @@ test('queued messages wait for the person after the program was ended', async ()
   await chat.send('With honey?');
   await chat.sees('1 queued');
   await chat.app.restart();
+  await chat.sees('Interrupted: this answer is not complete');
   await chat.sees('Waiting for you: send each with its arrow');
   await chat.click('Send now');
   await expect.poll(async () => (await chat.read()).length).toBe(4);

@@ -5,16 +5,20 @@ import { mapSessionToConversation } from './restore-conversation';
 
 const at = (second: number) => new Date(second * 1000).toISOString();
 
+type Stored = StoredMessage | { snapshot: object };
+
+const restore = (...stored: Stored[]) =>
+  restoreMessages(...stored).map(({ id, role, parts }) => [id, role, ...parts]);
+
 /** Each entry is one second younger than the one before. */
-function restore(...stored: (StoredMessage | { snapshot: object })[]) {
+function restoreMessages(...stored: Stored[]) {
   const entries = stored.map((item, index): SessionEntry => {
     const envelope = { id: `e${index}`, parentId: null, timestamp: at(index) };
     return 'snapshot' in item
       ? { ...envelope, type: 'custom', customType: 'message_snapshot', data: item.snapshot }
       : { ...envelope, type: 'message', message: item };
   });
-  const { messages } = mapSessionToConversation(entries, undefined, 'id');
-  return messages.map(({ id, role, parts }) => [id, role, ...parts]);
+  return mapSessionToConversation(entries, undefined, 'id').messages;
 }
 
 const call = { type: 'tool_call', name: 'read', args: '{"path":"a.md"}', callId: 'c', status: 'done' };
@@ -106,6 +110,25 @@ test.each<[string, Parameters<typeof restore>, unknown[][]]>([
     [['e1', 'assistant', { type: 'text', text: 'so far' }]],
   ],
 ])('%s', (_, stored, shown) => expect(restore(...stored)).toEqual(shown));
+
+test('a reply that was stopped, or ends with the result of a tool, is not complete', () => {
+  const question: StoredMessage = { role: 'user', content: 'And now?' };
+  const stopped: StoredMessage = { role: 'assistant', content: 'Once upon', stopReason: 'aborted' };
+  const found = (toolCallId: string): StoredMessage => ({ role: 'toolResult', toolCallId, content: 'found' });
+  const whole: StoredMessage = { role: 'assistant', content: 'There.' };
+  const messages = restoreMessages(
+    stopped,
+    question,
+    found('a'),
+    question,
+    found('b'),
+    whole,
+    question,
+    found('c'),
+  );
+  const incomplete = messages.filter(({ hasBrokenOff }) => hasBrokenOff).map(({ id }) => id);
+  expect(incomplete).toEqual(['e0', 'e2', 'e7']);
+});
 
 test.each([
   [undefined, undefined, 'New Session'],

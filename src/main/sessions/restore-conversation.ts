@@ -14,10 +14,21 @@ export function mapSessionToConversation(
   title?: string,
 ): Conversation {
   const messages: ChatMessage[] = [];
+  let isReplyOpen = false;
+  const endReply = () => {
+    const last = messages.at(-1);
+    if (isReplyOpen && last?.role === 'assistant') last.hasBrokenOff = true;
+  };
   for (const entry of entries) {
-    if (entry.type === 'message') addMessage(messages, entry);
+    if (entry.type === 'message') {
+      const { role, stopReason } = entry.message;
+      if (role === 'user') endReply();
+      isReplyOpen = role === 'toolResult' || stopReason !== undefined; // the model answers to each result
+      addMessage(messages, entry);
+    }
     if (entry.type === 'custom' && isMessageImages(entry.data)) addImages(messages, entry.data);
   }
+  endReply();
   const unfinished = unfinishedAnswer(entries, messages);
   if (unfinished) messages.push(unfinished);
   return {

@@ -231,6 +231,7 @@ export class MarigroveSessionManager {
     content: readonly object[],
     usage?: StoredMessage['usage'],
     model?: { provider?: string; modelId?: string },
+    stopReason?: 'aborted' | 'error',
   ): string {
     const { provider = '', modelId = '' } = model ?? {};
     return this.appendStored({
@@ -238,6 +239,7 @@ export class MarigroveSessionManager {
       content,
       ...(usage && { usage }),
       ...(model && { api: provider, provider, model: modelId }),
+      ...(stopReason && { stopReason }),
     });
   }
 

@@ -68,6 +68,8 @@ export interface StoredMessage {
   api?: string;
   provider?: string;
   model?: string;
+  /** Only on an answer that broke off: "aborted" or "error". */
+  stopReason?: string;
   toolCallId?: string;
   toolName?: string;
   details?: unknown;

@@ -83,6 +83,8 @@ export interface ChatMessage {
   createdAt: number;
   /** Sent on the person's behalf and never drawn. */
   isMeta?: boolean;
+  /** The end of a reply that is not complete: it was stopped, or the program ended. */
+  hasBrokenOff?: boolean;
 }
 
 export interface ImageRef {

@@ -8,8 +8,14 @@ export function persistAgentTurn(
   toolResults: readonly ToolResultMessage[] = [],
 ): void {
   if (message.role !== 'assistant') return;
-  const { content, usage, provider, model: modelId } = message;
-  session.appendAssistantMessage(content, usage, { provider, modelId });
+  const { content, usage, provider, model: modelId, stopReason } = message;
+  const hasBrokenOff = stopReason === 'aborted' || stopReason === 'error';
+  session.appendAssistantMessage(
+    content,
+    usage,
+    { provider, modelId },
+    hasBrokenOff ? stopReason : undefined,
+  );
   for (const { toolCallId, toolName, content: answer, isError, details } of toolResults) {
     session.appendToolResult(toolCallId, toolName, answer, isError, details);
   }

@@ -16,6 +16,11 @@ const AUTHOR = {
   zh: { user: '你的消息', assistant: '回答', system: '提示' },
 };
 
+const TEXT = {
+  en: { brokenOff: 'Interrupted: this answer is not complete' },
+  zh: { brokenOff: '已中断，回答不完整' },
+};
+
 interface MessageBubbleProps extends ReadingProps {
   message: ChatMessage;
   /** Nothing follows it in the list. */
@@ -31,7 +36,7 @@ interface MessageBubbleProps extends ReadingProps {
  * before the answer are collapsed. The answer keeps its React key, so that it does not remount or jump then.
  */
 export const MessageBubble = memo(function MessageBubble({
-  message: { id, role, parts },
+  message: { id, role, parts, hasBrokenOff },
   isLast,
   isLastMessageStreaming,
   deliverables,
@@ -69,6 +74,7 @@ export const MessageBubble = memo(function MessageBubble({
   };
 
   const author = useText(AUTHOR);
+  const text = useText(TEXT);
   const blocks = groupMessageParts(parts);
   return (
     <article className="message" aria-label={author[role]} data-message-id={id} data-message-role={role}>
@@ -81,6 +87,9 @@ export const MessageBubble = memo(function MessageBubble({
               <ProcessTraceAccordion key="trace" blocks={item.blocks} renderBlock={renderBlock} />
             ),
           )}
+      {hasBrokenOff && !isStreaming && (
+        <p className="reading-inset py-1 text-xs text-faint">{text.brokenOff}</p>
+      )}
       {role === 'assistant' && deliverables.length > 0 && (
         <PartErrorBoundary resetOn={deliverables}>
           <InlineDeliverables deliverables={deliverables} onOpenFilePreview={reading.onOpenFilePreview} />
