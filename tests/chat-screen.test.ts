@@ -134,6 +134,24 @@ test('the agent gets its answers: to a question, and to a dangerous command', as
   expect(command).toContain('gone');
 });
 
+test('a question can be answered from another conversation, which names the one that asks', async () => {
+  const question = { type: 'text_input', title: 'Which honey?' };
+  chat.model.reply({ toolCalls: [{ name: 'ask_user', args: question }] }, 'Thank you.');
+  await chat.send('Bake the gingerbread');
+  await chat.sees('Which honey?');
+  await chat.sees('On gingerbread');
+  expect(await chat.page.$$('.question-card')).toHaveLength(1);
+  await chat.click('New conversation');
+  await chat.sees('In the conversation “On gingerbread”');
+  await chat.click('Which honey?');
+  await chat.page.keyboard.type('Acacia');
+  await chat.click('Submit');
+  await chat.page.waitForSelector('.question-card', { hidden: true });
+  await chat.click('On gingerbread');
+  await chat.shows('Bake the gingerbread', /Thank you/);
+  expect(chat.model.requests.at(-1)!.toolResults[0]).toContain('Acacia');
+});
+
 test('who answers a question with "Other" types into its field, and the card of one call is as wide as the text', async () => {
   const options = [{ label: 'Balcony', value: 'balcony' }];
   const question = { type: 'single_choice', title: 'Where does it grow?', options, allow_custom: true };

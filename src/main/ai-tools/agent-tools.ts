@@ -130,7 +130,7 @@ function builtInTools(run: ToolRun): (AgentTool | undefined)[] {
     createDeliverableTool,
     captureUrlTool,
     renderChartTool,
-    createAskUserTool(window, pendingHilResponses),
+    createAskUserTool(window, pendingHilResponses, sessionKey),
     pendingProjectConfirms === undefined
       ? undefined
       : createSetProjectTool(window, pendingProjectConfirms, getSession),

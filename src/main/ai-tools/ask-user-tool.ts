@@ -10,7 +10,11 @@ import { defineTool, textEnum } from './define-tool';
 const ANSWER_TIMEOUT_MS = 60_000;
 
 /** Shows the model's question in the window and waits for the answer. */
-export const createAskUserTool = (window: EventSink, pendingHilResponses: PendingAnswers<HilAnswer | null>) =>
+export const createAskUserTool = (
+  window: EventSink,
+  pendingHilResponses: PendingAnswers<HilAnswer | null>,
+  conversationId?: string,
+) =>
   defineTool({
     name: 'ask_user',
     label: 'Ask User',
@@ -40,7 +44,8 @@ export const createAskUserTool = (window: EventSink, pendingHilResponses: Pendin
     async run(question, signal, callId) {
       if (!pendingHilResponses) throw errorOf(FAILURES.nobodyToAnswer);
       const ask = () => {
-        if (!window.isDestroyed()) window.send(IPC_CHANNELS.AI_HIL_REQUEST, { callId, ...question });
+        if (!window.isDestroyed())
+          window.send(IPC_CHANNELS.AI_HIL_REQUEST, { callId, conversationId, ...question });
       };
       const answer = await waitForAnswer(pendingHilResponses, callId, {
         ask,

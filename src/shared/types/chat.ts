@@ -59,9 +59,11 @@ export interface ToolCatalogEntry {
   isAvailable: boolean;
 }
 
-/** A question of the agent; the fields after the id are the tool's parameters as the model wrote them. */
+/** A question of the agent; the fields after the ids are the tool's parameters as the model wrote them. */
 export interface HilRequest {
   callId: string;
+  /** The conversation whose agent asks. */
+  conversationId?: string;
   type: HilQuestionType;
   title: string;
   description?: string;

@@ -8,6 +8,7 @@ import { useSubagentStream } from '../../../hooks/chat/useSubagentStream';
 import { useLanguage } from '../../../lib/language';
 import type { AIService } from '../../../services/AIService';
 import { PendingConfirmations } from '../cards/confirmation/PendingConfirmations';
+import { OpenQuestions } from '../cards/question/OpenQuestions';
 import { ChatEmptyState } from '../empty-state/ChatEmptyState';
 import { promptFor, SCENARIOS } from '../empty-state/scenarios';
 import type { ChatInputHandle } from '../input/ChatInput';
@@ -22,7 +23,6 @@ import { PetChatSync } from './pet/PetChatSync';
 import { quietly } from './quietly';
 import { ChatSidebarShell } from './sidebar-frame/ChatSidebarShell';
 import { useResizableSidebar } from './sidebar-frame/useResizableSidebar';
-import { SubagentQuestions } from './subagent/SubagentQuestions';
 import { useChatPanelAnimations } from './useChatPanelAnimations';
 import { useChatSettings } from './useChatSettings';
 import { useMovable } from './useMovable';
@@ -106,7 +106,7 @@ export function ChatPanel({
   const confirmations = useMovable(
     <>
       <PendingConfirmations />
-      <SubagentQuestions onAnswer={answerQuestion} />
+      <OpenQuestions onAnswer={answerQuestion} />
     </>,
   );
   const isSheetOpen = useSubagentStream(({ subagents, activeSubagentId }) =>

@@ -1,10 +1,15 @@
 import { create } from 'zustand';
 
-import type { BashConfirmRequest, ProjectConfirmRequest } from '../../../../../../shared/types/chat';
+import type {
+  BashConfirmRequest,
+  HilRequest,
+  ProjectConfirmRequest,
+} from '../../../../../../shared/types/chat';
 
 interface PendingConfirmations {
   commands: Pending<BashConfirmRequest>[];
   projects: Pending<ProjectConfirmRequest>[];
+  questions: Pending<HilRequest>[];
 }
 
 type Pending<Request> = Request & {
@@ -14,11 +19,16 @@ type Pending<Request> = Request & {
 };
 
 /**
- * Store of the pending confirmations. Global, so that they survive when the chat unmounts and can still be answered.
+ * Store of the pending confirmations and questions. Global, so that they survive when the chat unmounts and can still be
+ * answered.
  */
-export const usePendingConfirmations = create<PendingConfirmations>(() => ({ commands: [], projects: [] }));
+export const usePendingConfirmations = create<PendingConfirmations>(() => ({
+  commands: [],
+  projects: [],
+  questions: [],
+}));
 
-/** Subscribes to the confirmation requests of agents; returns the unsubscribe function. */
+/** Subscribes to what agents ask; returns the unsubscribe function. */
 export function followConfirmations(): () => void {
   const { api } = window;
   const subscriptions = [
@@ -28,8 +38,14 @@ export function followConfirmations(): () => void {
     api.onAIProjectConfirmRequest((request) =>
       usePendingConfirmations.setState(({ projects }) => ({ projects: add(projects, request) })),
     ),
-    // The call was aborted or has timed out: an answer would reach nobody.
-    api.onAIStreamToolResult(({ callId }) => dismissCommand((command) => command.callId === callId)),
+    api.onAIHilRequest((request) =>
+      usePendingConfirmations.setState(({ questions }) => ({ questions: add(questions, request) })),
+    ),
+    // The call was answered or aborted, or has timed out: an answer would reach nobody.
+    api.onAIStreamToolResult(({ callId }) => {
+      dismissCommand((command) => command.callId === callId);
+      dismissQuestion(callId);
+    }),
   ];
   return () => subscriptions.forEach((unsubscribe) => unsubscribe());
 }
@@ -47,6 +63,13 @@ export function dismissCommand(isMeant: (command: Pending<BashConfirmRequest>) =
   const { commands } = usePendingConfirmations.getState();
   if (commands.some(isMeant)) {
     usePendingConfirmations.setState({ commands: commands.filter((command) => !isMeant(command)) });
+  }
+}
+
+function dismissQuestion(callId: string): void {
+  const { questions } = usePendingConfirmations.getState();
+  if (questions.some((question) => question.callId === callId)) {
+    usePendingConfirmations.setState({ questions: questions.filter((one) => one.callId !== callId) });
   }
 }
 

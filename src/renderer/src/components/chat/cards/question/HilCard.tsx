@@ -7,6 +7,7 @@ import { classNames } from '../../../../lib/class-names';
 import { useText } from '../../../../lib/language';
 import { keepDraft } from '../../../../services/drafts';
 import { Button } from '../../../ui/Button';
+import { AskingConversation } from '../confirmation/AskingConversation';
 import { MultiChoice } from './MultiChoice';
 import { QUESTION_TEXT } from './question-texts';
 import type { Question } from './read-question';
@@ -15,6 +16,8 @@ import { TextInput } from './TextInput';
 
 export interface HilCardProps extends Question {
   callId: string;
+  /** Names the conversation whose agent asks, where that may be another one. */
+  conversationId?: string;
   status: 'pending' | 'answered';
   answer?: HilAnswer;
   /** Sends the answer. The card stays open until its status changes, so that a failed answer can be sent again. */
@@ -35,6 +38,7 @@ export interface QuestionProps extends Question {
 /** Human in the loop (HIL): a question of the agent, and later the person's answer. */
 export const HilCard = memo(function HilCard({
   callId,
+  conversationId,
   status,
   answer,
   onSubmit,
@@ -65,6 +69,7 @@ export const HilCard = memo(function HilCard({
           <CircleHelp className="mt-0.5 size-4.5 text-primary" />
           <div className="min-w-0">
             <p className="text-base font-semibold">{question.title}</p>
+            <AskingConversation conversationId={conversationId} />
             {question.description && <p className="text-muted-foreground">{question.description}</p>}
           </div>
         </header>

@@ -16,16 +16,18 @@ export interface Question {
 /** The question in the arguments of "ask_user"; undefined while they are being written, or when they are broken. */
 export function parseAskUserArgs(args: string): Question | undefined {
   const fields = parseRecord(args);
-  if (!fields) return undefined;
-  return {
-    type: shownText(fields.type),
-    title: shownText(fields.title),
-    description: shownText(fields.description),
-    options: listOr(fields.options).filter(isRecord).map(readOption),
-    allowCustom: fields.allow_custom === true,
-    placeholder: shownText(fields.placeholder),
-  };
+  return fields && readQuestion(fields);
 }
+
+/** Takes the parameters as the model wrote them. */
+export const readQuestion = (fields: Record<string, unknown>): Question => ({
+  type: shownText(fields.type),
+  title: shownText(fields.title),
+  description: shownText(fields.description),
+  options: listOr(fields.options).filter(isRecord).map(readOption),
+  allowCustom: fields.allow_custom === true,
+  placeholder: shownText(fields.placeholder),
+});
 
 /** Models leave out one of the two when both would be the same. */
 function readOption({ label, value, description }: Record<string, unknown>): HilOption {

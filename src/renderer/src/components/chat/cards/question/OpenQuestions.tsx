@@ -1,0 +1,35 @@
+import { useShallow } from 'zustand/react/shallow';
+
+import type { ChatMessage, HilAnswer } from '../../../../../../shared/types/messages';
+import { useShownConversation } from '../../../../hooks/chat/open-conversations';
+import { usePendingConfirmations } from '../confirmation/pending-confirmations';
+import { HilCard } from './HilCard';
+import { readQuestion } from './read-question';
+
+interface OpenQuestionsProps {
+  onAnswer: (callId: string, answer: HilAnswer) => Promise<void>;
+}
+
+/**
+ * Open questions that the conversation on screen does not show itself: those of sub-agents, and of the agents of other
+ * conversations. An unseen one would lapse without an answer.
+ */
+export function OpenQuestions({ onAnswer }: OpenQuestionsProps) {
+  const questions = usePendingConfirmations((pending) => pending.questions);
+  const unseen = useShownConversation(
+    useShallow(({ messages }) => questions.filter(({ callId }) => !isShownIn(messages, callId))),
+  );
+  return unseen.map(({ key, callId, conversationId, ...question }) => (
+    <HilCard
+      key={key}
+      callId={callId}
+      conversationId={conversationId}
+      {...readQuestion({ ...question })}
+      status="pending"
+      onSubmit={onAnswer}
+    />
+  ));
+}
+
+const isShownIn = (messages: ChatMessage[], callId: string): boolean =>
+  messages.some(({ parts }) => parts.some((part) => part.type === 'tool_call' && part.callId === callId));
