@@ -47,7 +47,7 @@ test('a missing vault folder is reported, never created again, and complete once
   await press('Choose folder'); // the way out stays
   await press('Found again');
   await press('Choose this folder');
-  await sees('Hello'); // in the list that was empty until now
+  await sees('Good morning!'); // the last conversation
   await expect.poll(() => app.page.$eval('[role=textbox]', (editor) => editor.textContent)).toBe('Anybody?');
   await expect.poll(async () => (await app.api('dbGetStatus')).lastFullSync).toBeTruthy();
   expect(await app.api('conversationList')).toHaveLength(1);

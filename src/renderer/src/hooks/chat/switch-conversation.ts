@@ -95,7 +95,7 @@ export async function switchConversation(id: string): Promise<void> {
 
   const stored = await readConversation(id, id === getShownId() ? undefined : INITIAL_MESSAGES);
   if (!isLatest()) return;
-  if (!stored) return clearLastActiveConversationId();
+  if (!stored) return;
   const open = getConversation(id);
   // While an answer streams, and after one has failed, the window holds more than the session file.
   const isAhead = open !== undefined && (open.pendingRuns.length > 0 || id !== getShownId());
@@ -121,9 +121,10 @@ export async function switchConversation(id: string): Promise<void> {
   if (!isAhead && stored.messages.length === INITIAL_MESSAGES) await addEarlierMessages(id);
 }
 
+/** One that is not there is still remembered: its vault may have been renamed, or not be the open one. */
 export async function openLastConversation(): Promise<void> {
   const id = readLastActiveConversationId();
-  if (id) await switchConversation(id).catch(clearLastActiveConversationId);
+  if (id) await switchConversation(id).catch(() => {});
 }
 
 async function addEarlierMessages(id: string): Promise<void> {
