@@ -1,3 +1,5 @@
+import { copyFileSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 import { beforeAll, beforeEach, expect, test } from 'vitest';
@@ -219,8 +221,10 @@ test('the question of a sub-agent can still be answered after a look at another 
   await chat.shows('Let somebody shop', /It is here/);
 });
 
-test('a picture that was sent stays with its message', async () => {
-  await dropFile(chat.page, PICTURE);
+test('a picture that was sent stays with its message, which says so when its file is gone', async () => {
+  const photo = join(chat.vault, 'balcony.png');
+  copyFileSync(PICTURE, photo);
+  await dropFile(chat.page, photo);
   await expect.poll(attached).toHaveLength(1);
   chat.model.reply('A balcony.');
   await chat.send('What is on it?');
@@ -231,6 +235,9 @@ test('a picture that was sent stays with its message', async () => {
   await chat.page.reload();
   await chat.click('On it?');
   await picture();
+  rmSync(photo);
+  await chat.page.reload();
+  await chat.sees('This image could not be loaded');
 });
 
 test('a click that was on its way when a sub-agent opened its sheet reaches its button', async () => {

@@ -1,12 +1,14 @@
 import { useState } from 'react';
 
 import { nameOf } from '../../../../../shared/note-tree';
+import { FailedImage } from '../../reading/markdown/images/FailedImage';
 import { useImageData } from '../../reading/markdown/images/use-image-data';
 
 /** Thumbnail of an image that the person has sent. */
 export function MessageImageThumbnail({ path }: { path: string }) {
-  const { data } = useImageData(path);
+  const { data, error } = useImageData(path);
   const [isLoaded, setIsLoaded] = useState(false);
+  if (error !== undefined) return <FailedImage name={nameOf(path)} />;
   if (!data) return <span className="thumbnail-placeholder">...</span>;
   return (
     <img

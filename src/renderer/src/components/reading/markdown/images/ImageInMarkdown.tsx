@@ -1,17 +1,18 @@
-import { Image, Maximize2 } from 'lucide-react';
+import { Maximize2 } from 'lucide-react';
 import { useState } from 'react';
 
 import { useText } from '../../../../lib/language';
 import { Spinner } from '../../../ui/EmptyState';
 import { isEmbedAddress, readEmbedAddress } from '../../obsidian-embed';
+import { FailedImage } from './FailedImage';
 import { readImageSize } from './image-size';
 import { ImageLightbox } from './ImageLightbox';
 import { readPictureAddress } from './picture-address';
 import { isLocalImage, useImageData } from './use-image-data';
 
 const TEXT = {
-  en: { image: 'Image', loading: 'Loading the image...', failed: 'This image could not be loaded:' },
-  zh: { image: '图片', loading: '加载图片...', failed: '图片加载失败:' },
+  en: { image: 'Image', loading: 'Loading the image...' },
+  zh: { image: '图片', loading: '加载图片...' },
 };
 
 interface ImageInMarkdownProps {
@@ -51,12 +52,7 @@ export function ImageInMarkdown({ src, alt = '', activeFilePath }: ImageInMarkdo
 
   if (!src) return null;
   if (error !== undefined) {
-    return (
-      <span className="image-note" data-failed>
-        <Image />
-        {text.failed} {alt || (isEmbedAddress(src) ? readEmbedAddress(src) : src)}
-      </span>
-    );
+    return <FailedImage name={alt || (isEmbedAddress(src) ? readEmbedAddress(src) : src)} />;
   }
   if (!data) {
     return (
