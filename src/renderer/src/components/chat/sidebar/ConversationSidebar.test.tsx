@@ -222,6 +222,16 @@ test('several conversations are chosen and dealt with at once', async () => {
   await waitFor(() => expect(on.onBatchDelete.mock.calls).toEqual([[['a', 'b', 'c']]]));
 });
 
+test('a search leaves out the folders in which it has found nothing', () => {
+  const folders = [folder('f1', 'Home', 1), folder('f2', 'Work', 2)];
+  show([row('a', { folderId: 'f1' }), row('b', { folderId: 'f2' })], { folders });
+  hit('S', { ctrlKey: true, shiftKey: true });
+  write('about b');
+  expect([screen.queryByText('Home'), screen.queryByText('Work')]).toEqual([null, expect.anything()]);
+  write(' ');
+  expect(screen.getByText('Home')).toBeTruthy();
+});
+
 test('Control+Shift+S goes to the search, and a folded sidebar forgets what was searched', () => {
   const talks = [row('a'), row('b', { channelInfo: { platform: 'slack', chatId: '1', title: 'Mei' } })];
   const search = () => hit('S', { ctrlKey: true, shiftKey: true });

@@ -73,6 +73,7 @@ function OpenSidebar(props: ConversationSidebarProps & { search: RefObject<HTMLI
   const [incubatingByProject, replaceIncubating] = useIncubatingSkills([...data.inProjects.keys()]);
 
   const isFiltered = searchQuery.trim() !== '' || activeTagFilter !== null;
+  const shownFolders = isFiltered ? folders.filter(({ id }) => data.inFolders.has(id)) : folders;
   const filter = (change: () => void) => {
     change();
     setFoldedFinds(new Set());
@@ -136,7 +137,7 @@ function OpenSidebar(props: ConversationSidebarProps & { search: RefObject<HTMLI
       >
         <SidebarList
           label={text.conversationList}
-          rows={props.isLoading ? [] : sidebarRows(sidebar, data, folders, incubatingByProject)}
+          rows={props.isLoading ? [] : sidebarRows(sidebar, data, shownFolders, incubatingByProject)}
           placeToShow={placeToShow}
           onMoveRow={movePinned}
           heldKey={dragged?.rowKey ?? editingKey}
