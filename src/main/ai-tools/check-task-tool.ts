@@ -4,15 +4,18 @@ import { Type } from 'typebox';
 
 import { endOf } from '../../shared/cut-text';
 import { startStopwatch } from '../../shared/stopwatch';
-import { type BackgroundTask, backgroundTaskManager } from '../bash/background-tasks';
+import { endsWithin } from '../../shared/wait-at-most';
+import { backgroundTaskManager } from '../bash/background-tasks';
 import { buildTruncatedOutput } from '../bash/command-output';
 import { removeCwdMarkers } from '../bash/cwd-marker';
+import type { TaskState } from '../bash/kept-tasks';
 import { defineTool } from './define-tool';
 
 const POLL_INTERVAL_MS = 500;
 const MIN_TIMEOUT_MS = 1000;
 const DEFAULT_TIMEOUT_MS = 300_000;
 const MAX_TIMEOUT_MS = 600_000;
+const MAX_KILL_MS = 5000;
 const PREVIEW_CHARS = 2000;
 
 const DESCRIPTION = `Check the status and output of a background task started by the bash tool.
@@ -37,10 +40,10 @@ export const checkTaskTool = defineTool({
   }),
   parallel: true,
   async run({ task_id: taskId, block = true, timeout }, signal) {
-    const task = backgroundTaskManager.getTask(taskId);
+    const task = await backgroundTaskManager.findTask(taskId);
     if (!task) {
       return {
-        error: `Task not found: ${taskId}. It may have expired (tasks are cleaned up 10 minutes after completion).`,
+        error: `Task not found: ${taskId}. It may have expired (tasks are cleaned up a day after completion).`,
       };
     }
     const { status, exitCode, elapsed, output } = task;
@@ -55,21 +58,18 @@ export const checkTaskTool = defineTool({
 
 type RetrievalStatus = 'completed' | 'timeout' | 'aborted';
 
-async function waitForEnd(
-  task: BackgroundTask,
-  limitMs: number,
-  signal: AbortSignal,
-): Promise<RetrievalStatus> {
+async function waitForEnd(task: TaskState, limitMs: number, signal: AbortSignal): Promise<RetrievalStatus> {
   const waited = startStopwatch();
   while (task.status === 'running') {
     if (waited() >= limitMs) return 'timeout';
     await delay(POLL_INTERVAL_MS, undefined, { signal }).catch(() => {});
     if (signal.aborted) return 'aborted';
   }
+  await endsWithin(MAX_KILL_MS, task.settled); // a killed command needs a moment until it has ended
   return 'completed';
 }
 
-function makeResult(task: BackgroundTask, retrievalStatus: RetrievalStatus): string {
+function makeResult(task: TaskState, retrievalStatus: RetrievalStatus): string {
   const { taskId, status, exitCode, command, elapsed, output } = task;
   const text = removeCwdMarkers(buildTruncatedOutput(output));
   const answer = {

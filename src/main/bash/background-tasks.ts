@@ -2,12 +2,14 @@ import type { EventSink } from '../../platform/desktop/types';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { startStopwatch, type Stopwatch } from '../../shared/stopwatch';
 import type { TaskCompletedPayload } from '../../shared/types/stream-events';
+import { getVaultPath } from '../vault/current-vault';
 import { buildTruncatedOutput, type CommandOutput } from './command-output';
 import { removeCwdMarkers } from './cwd-marker';
+import { keepTask, readTask, type TaskState } from './kept-tasks';
 import { MAX_WINDOW_BYTES } from './output-limits';
 import { killProcessTree, type RunningCommand } from './running-command';
 
-/** How long the output of a completed task is kept. */
+/** How long a completed task stays in memory. Its file is kept for longer. */
 const COMPLETED_TASK_RETENTION_MS = 10 * 60_000;
 
 interface RegisterOptions {
@@ -23,13 +25,8 @@ interface RegisterOptions {
   timeoutMs?: number;
 }
 
-export interface BackgroundTask extends Omit<RegisterOptions, 'elapsed' | 'timeoutMs'> {
-  taskId: string;
-  status: 'running' | TaskCompletedPayload['status'];
-  /** Stands still when the command has ended. */
-  elapsed: Stopwatch;
-  /** Null unless the command ended by itself. */
-  exitCode: number | null;
+export interface BackgroundTask extends TaskState, Omit<RegisterOptions, 'elapsed' | 'timeoutMs'> {
+  output: CommandOutput;
 }
 
 /** Tracks the commands that moved to the background. They go on after the agent runs that started them. */
@@ -43,20 +40,32 @@ export class BackgroundTaskManager {
   }
 
   register(taskId: string, { elapsed = startStopwatch(), timeoutMs = 0, ...command }: RegisterOptions): void {
-    const task: BackgroundTask = { taskId, ...command, status: 'running', elapsed, exitCode: null };
+    const vault = getVaultPath();
+    const task: BackgroundTask = {
+      taskId,
+      ...command,
+      status: 'running',
+      elapsed,
+      exitCode: null,
+      settled: Promise.resolve(),
+    };
     this.#tasks.set(taskId, task);
+    const stored = keepTask(vault, task);
     task.output.getWindow = () => this.#window;
 
     const timeLeft = timeoutMs - elapsed();
     const deadline = timeLeft > 0 ? setTimeout(() => this.#stopLate(task), timeLeft) : undefined;
-    void task.running.ended.then(({ exitCode }) => {
+    task.settled = task.running.ended.then(async ({ exitCode, notice }) => {
       clearTimeout(deadline);
+      if (notice) task.output.close(`\n\n${notice}`);
       if (task.status === 'running') {
         finish(task, exitCode === 0 ? 'completed' : 'failed');
         task.exitCode = exitCode;
       }
       this.#report(task);
       setTimeout(() => this.#tasks.delete(taskId), COMPLETED_TASK_RETENTION_MS).unref();
+      await stored;
+      await keepTask(vault, task);
     });
   }
 
@@ -77,10 +86,17 @@ export class BackgroundTaskManager {
     return true;
   }
 
-  /** Kills and forgets all tasks, for when the program quits. */
-  killAll(): void {
-    for (const taskId of this.#tasks.keys()) this.kill(taskId);
+  /** Also one that ended hours ago, or before the program was started. */
+  async findTask(taskId: string): Promise<TaskState | undefined> {
+    return this.getTask(taskId) ?? readTask(getVaultPath(), taskId);
+  }
+
+  /** Kills and forgets all tasks, for when the vault is closed. Resolves when their ends are stored. */
+  async killAll(): Promise<void> {
+    const tasks = this.list();
+    for (const { taskId } of tasks) this.kill(taskId);
     this.#tasks.clear();
+    await Promise.all(tasks.map(({ settled }) => settled));
   }
 
   #stopLate(task: BackgroundTask): void {

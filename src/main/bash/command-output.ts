@@ -68,9 +68,9 @@ export class CommandOutput {
 
   /** Ignores all later output: what a command prints while it is being killed would arrive after its result. */
   close(finalText = ''): void {
+    if (finalText) this.#keep(finalText);
     if (this.#isClosed) return;
     this.#isClosed = true;
-    if (finalText) this.#keep(finalText);
     this.#send();
   }
 

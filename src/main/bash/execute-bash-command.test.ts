@@ -8,6 +8,7 @@ import {
   realpathSync,
   rmSync,
   symlinkSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
@@ -228,7 +229,7 @@ async function runForLong(command: string, more: object = {}) {
   backgroundTaskManager.setSender(window);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const running = run(command, more);
-  vi.advanceTimersByTime(120_000);
+  await vi.advanceTimersByTimeAsync(120_000);
   return running;
 }
 
@@ -308,12 +309,19 @@ test('a background command ends at its limit, by hand, or with the program', asy
   const last = await runForLong('sleep 60');
   vi.useRealTimers();
   const child = backgroundTaskManager.getTask(last.taskId)?.running.child;
-  backgroundTaskManager.killAll();
+  const killed = backgroundTaskManager.killAll();
   expect(backgroundTaskManager.list()).toEqual([]);
+  await killed;
   await untilGone(child?.pid ?? 0);
-  expect(await call(checkTaskTool, { task_id: last.taskId })).toEqual({
-    error: `Task not found: ${last.taskId}. It may have expired (tasks are cleaned up 10 minutes after completion).`,
-  });
+
+  // From the vault, as after a restart.
+  const ask = (taskId: string | undefined) => call(checkTaskTool, { task_id: taskId });
+  expect(await ask(last.taskId)).toMatchObject({ status: 'killed', command: 'sleep 60', output: '' });
+  expect(await ask(late.taskId)).toMatchObject({ status: 'failed', exitCode: null, output: message });
+  const yesterday = Date.now() / 1000 - 25 * 3600;
+  utimesSync(join(vault, `.marigrove/background-tasks/${last.taskId}.json`), yesterday, yesterday);
+  const notFound = { error: expect.stringMatching(/^Task not found/) };
+  expect([await ask(last.taskId), await ask('../../x')]).toEqual([notFound, notFound]);
 });
 
 test.each([

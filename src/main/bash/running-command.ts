@@ -1,13 +1,17 @@
-import { type ChildProcess, execFile, spawn } from 'node:child_process';
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import type { Socket } from 'node:net';
 import type { Writable } from 'node:stream';
 
+import { endsWithin } from '../../shared/wait-at-most';
 import { getShellConfig } from './bash-shell';
 import type { CommandOutput } from './command-output';
 
 /**
  * Starts the shell with a watchdog in the same process group. It reads from a pipe and kills the whole group, first with
  * SIGTERM and later with SIGKILL, when it is told to (see `killProcessTree`) or when this program dies, even by SIGKILL,
- * which closes the pipe.
+ * which closes the pipe. Whatever the command starts inherits the other pipe, which closes when all of it has ended; it has
+ * a high number there, because scripts use the low ones.
  */
 const WITH_WATCHDOG = [
   '{',
@@ -17,8 +21,8 @@ const WITH_WATCHDOG = [
   '  kill -s TERM -- -$$',
   '  sleep 2',
   '  kill -s KILL -- -$$',
-  '} <&3 >/dev/null 2>&1 &',
-  'exec "$0" "$@" 3<&-',
+  '} <&3 4<&- >/dev/null 2>&1 &',
+  'exec "$0" "$@" 3<&- 9<&4 4<&-',
 ].join('\n');
 
 /** A command that left a server running has ended once this long nothing was printed. */
@@ -35,6 +39,8 @@ export interface CommandEnd {
   /** Null when a signal ended the shell, -1 when it could not be started. */
   exitCode: number | null;
   error?: Error;
+  /** Something that the agent has to know. */
+  notice?: string;
 }
 
 export interface RunningCommand {
@@ -44,6 +50,8 @@ export interface RunningCommand {
    * program ends.
    */
   ended: Promise<CommandEnd>;
+  /** Resolves when the processes that it left running have ended, too. */
+  gone: Promise<void>;
 }
 
 export function startCommand(
@@ -65,16 +73,31 @@ export function startCommand(
         FORCE_COLOR: '0',
         NO_COLOR: '1',
       },
-      stdio: ['ignore', 'pipe', 'pipe', isWindows ? 'ignore' : 'pipe'],
+      stdio: ['ignore', 'pipe', 'pipe', ...(isWindows ? [] : (['pipe', 'pipe'] as const))],
       detached: !isWindows, // a process group of its own, which can be ended as a whole
       windowsHide: true,
     },
   );
   watchdogOf(child)?.on('error', () => {}); // it has ended
-  return { child, ended: followOutput(child, command, options.output) };
+  const isServer = IN_BACKGROUND.test(command);
+  const ended = followOutput(child, options.output, () => !isServer && dismissWatchdog(child));
+  const gone = followProcesses(child, ended).then(() => dismissWatchdog(child));
+  guarded.set(child, gone);
+  return { child, ended, gone };
 }
 
-function followOutput(child: ChildProcess, command: string, output: CommandOutput): Promise<CommandEnd> {
+async function followProcesses(child: ChildProcess, ended: Promise<CommandEnd>): Promise<void> {
+  const pipe = child.stdio[4] as Socket | null | undefined; // closes when the last process has ended
+  const closed = pipe && once(pipe.resume().unref(), 'close');
+  const { error } = await ended;
+  if (!error) await closed;
+}
+
+function followOutput(
+  child: ChildProcess,
+  output: CommandOutput,
+  whenClosed: () => void,
+): Promise<CommandEnd> {
   return new Promise((resolve) => {
     const open = new Set<'stdout' | 'stderr'>(['stdout', 'stderr']);
     let end: CommandEnd | undefined;
@@ -86,7 +109,7 @@ function followOutput(child: ChildProcess, command: string, output: CommandOutpu
         quietTimer = setTimeout(resolve, QUIET_MS, end);
         return;
       }
-      dismissWatchdogs(child, command);
+      whenClosed();
       resolve(end);
     };
     for (const stream of open) {
@@ -125,23 +148,22 @@ function followOutput(child: ChildProcess, command: string, output: CommandOutpu
 /** "&" between two commands, and not the one in "&&", "2>&1" or "&>". */
 const IN_BACKGROUND = /(?<![&>])&(?![&>])/;
 
-/** Commands whose watchdog still waits for a server without any output, so that this ends with the program, too. */
-const guarded = new Set<ChildProcess>();
+/** Commands whose watchdog still waits, so that what they have left running ends with the program, too. */
+const guarded = new Map<ChildProcess, Promise<void>>();
 
-/** Ends the watchdog of a command that has ended, and of earlier ones whose servers have ended since. */
-function dismissWatchdogs(child: ChildProcess, command: string): void {
-  if (process.platform !== 'win32' && IN_BACKGROUND.test(command)) guarded.add(child);
-  else watchdogOf(child)?.end('done\n');
-  if (guarded.size === 0) return;
-  const checked = [...guarded];
-  execFile('ps', ['-A', '-o', 'stat=', '-o', 'pgid='], (error, processes) => {
-    for (const one of checked) {
-      const running = processes.match(new RegExp(`^[^Z\\s]\\S*\\s+${one.pid}$`, 'gm')) ?? []; // "Z" has ended
-      if (!error && running.length > 1) continue; // more than the watchdog itself
-      watchdogOf(one)?.end('done\n');
-      guarded.delete(one);
-    }
-  });
+function dismissWatchdog(child: ChildProcess): void {
+  watchdogOf(child)?.end('done\n');
+  guarded.delete(child);
+}
+
+/** Long enough for most processes to end when they are asked to. */
+const KILL_MS = 1000;
+
+/** Ends all commands with the servers that they have left running: none may write into a vault that is closed. */
+export async function killAllCommands(): Promise<void> {
+  const ending = [...guarded.values()];
+  for (const child of guarded.keys()) killProcessTree(child);
+  await endsWithin(KILL_MS, Promise.all(ending));
 }
 
 const watchdogOf = (child: ChildProcess) => child.stdio[3] as Writable | null | undefined;
