@@ -6,6 +6,8 @@ import { registerSendQueueHandlers, startSendQueues, tellSendQueues } from './ai
 import { backgroundTaskManager } from './bash/background-tasks';
 import { disposeAllShellSessions } from './bash/bash-session';
 import { registerBashHandlers } from './bash/handlers';
+import { removeOldTasks } from './bash/kept-tasks';
+import { killAllCommands } from './bash/running-command';
 import { registerCanvasHandlers } from './canvas/handlers';
 import { registerCaptureHandlers } from './capture/handlers';
 import { startChatApps } from './channels/gateway';
@@ -50,6 +52,7 @@ import { registerAnalyticsHandlers } from './vault/note-index/analytics-scan';
 import { registerDbHandlers } from './vault/note-index/db-handlers';
 import { registerQuickOpenHandlers } from './vault/note-index/quick-open';
 import { followVault, getCurrentIndexer, getIndexError } from './vault/open-index';
+import { startNoteSnapshot } from './vault/snapshot/note-snapshot';
 import { createVaultServices, type VaultService } from './vault/vault-services';
 import { registerWebSearchHandlers } from './web-search/handlers';
 import { chooseFolder, registerFolderDialogHandlers } from './window/choose-folder';
@@ -71,6 +74,7 @@ export const VAULT_SERVICES: readonly VaultService[] = [
   followVault,
   startMemory,
   startMcpServers,
+  startNoteSnapshot,
   runShellsAndAgents,
   startSendQueues,
   startScheduleService,
@@ -170,10 +174,11 @@ function openMainWindow(desktop: Desktop): void {
  * Vault service: stops agent runs, background commands and shell sessions, because they must not write into the next
  * vault. They start on request.
  */
-function runShellsAndAgents(): () => Promise<void> {
+function runShellsAndAgents(vaultPath: string): () => Promise<void> {
+  void removeOldTasks(vaultPath);
   return async () => {
     await activeChatRuns.abortAll();
-    backgroundTaskManager.killAll();
+    await Promise.all([backgroundTaskManager.killAll(), killAllCommands()]);
     disposeAllShellSessions();
   };
 }

@@ -443,6 +443,10 @@ export const FAILURES = {
     en: 'There is no note at {path}',
     zh: '{path} 处没有笔记',
   }),
+  notesNotKept: row(
+    'The command was not run, because the notes could not be copied before it, which protects their texts: {reason}',
+    { zh: '命令未执行：执行前需要复制全部笔记以保护内容，但复制失败：{reason}' },
+  ),
   commandRefused: row('命令被用户拒绝: {command}\n{reason}', {
     en: 'This command was not allowed: {command}\n{reason}',
   }),

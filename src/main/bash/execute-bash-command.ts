@@ -5,17 +5,21 @@ import { resolve } from 'node:path';
 import type { EventSink } from '../../platform/desktop/types';
 import { startStopwatch } from '../../shared/stopwatch';
 import { isRecord, messageOf } from '../../shared/values';
+import { waitAtMost } from '../../shared/wait-at-most';
 import { getVaultPath } from '../vault/current-vault';
 import { expandHome } from '../vault/files/vault-path';
 import { backgroundTaskManager } from './background-tasks';
 import type { ShellSession } from './bash-session';
 import { buildTruncatedOutput, CommandOutput } from './command-output';
 import { removeCwdMarkers } from './cwd-marker';
+import { keepNotes, onlyReads } from './keep-notes';
 import { type CommandEnd, killProcessTree, startCommand } from './running-command';
 
 /** Default and maximum timeout of a command, in seconds. */
 export const DEFAULT_TIMEOUT = 600;
 const AUTO_BACKGROUND_MS = 120_000;
+/** A command that does not end when it is asked to is killed after two seconds. */
+const KILL_MS = 5000;
 
 interface BashExecOptions {
   command: string;
@@ -63,22 +67,23 @@ function notStarted(error: unknown): BashExecResult {
 
 /** Runs a command until it ends or hits its timeout; one that takes long moves to the background. Never rejects. */
 export const executeBashCommand = (options: BashExecOptions): Promise<BashExecResult> =>
-  execute(options).catch(notStarted);
+  execute(options).catch((error) => (options.signal?.aborted ? result({}) : notStarted(error)));
 
 async function execute(options: BashExecOptions): Promise<BashExecResult> {
   const { command, timeout, cwd, sender, toolCallId = '', signal, session } = options;
-  if (signal?.aborted) return result({});
-
+  signal?.throwIfAborted();
   const elapsed = startStopwatch();
   const output = new CommandOutput(toolCallId, sender);
-  const running = startCommand(session?.wrapCommand(command) ?? command, {
-    cwd: requireWorkingFolder(cwd, session),
-    customEnv: session?.state.customEnv ?? {},
-    output,
-  });
+  const folder = requireWorkingFolder(cwd, session);
+  const start = () => {
+    signal?.throwIfAborted();
+    const customEnv = session?.state.customEnv ?? {};
+    return startCommand(session?.wrapCommand(command) ?? command, { cwd: folder, customEnv, output });
+  };
+  const running = await (onlyReads(command) ? start() : keepNotes(start));
   session?.applyExports(command);
   const outcome = await firstOutcome(running.ended, timeout * 1000, signal);
-  const notice = cwd ? '' : folderNotice(command, session);
+  const shellNotice = cwd ? '' : folderNotice(command, session);
 
   if (outcome === 'backgrounded') {
     const taskId = `bg-${randomUUID().slice(0, 8)}`;
@@ -92,24 +97,29 @@ async function execute(options: BashExecOptions): Promise<BashExecResult> {
       timeoutMs: timeout * 1000,
     });
     const hint = `[Command moved to background. Call check_task({ task_id: "${taskId}" }) to wait for the result.]`;
-    return result({ backgrounded: true, taskId, stdout: paragraphs(printed, hint, notice) });
+    return result({ backgrounded: true, taskId, stdout: paragraphs(printed, hint, shellNotice) });
   }
   output.close();
   if (outcome === 'timedOut' || outcome === 'aborted') {
     killProcessTree(running.child);
-    const stdout = paragraphs(removeCwdMarkers(output.text), notice);
+    const isAwaited = outcome === 'timedOut'; // whoever stops an answer does not wait for its last command
+    const end = isAwaited
+      ? await waitAtMost({ limitMs: KILL_MS }, running.ended, 'The command').catch(() => undefined)
+      : undefined;
+    const stdout = paragraphs(removeCwdMarkers(output.text), shellNotice, end?.notice);
     return result({ stdout, timedOut: outcome === 'timedOut' });
   }
   if (outcome.error) return notStarted(outcome.error);
 
-  const stdout = buildTruncatedOutput(output);
-  if (!session) return result({ exitCode: outcome.exitCode, stdout });
-  const found = session.extractCwd(stdout);
+  const { exitCode, notice } = outcome;
+  const printed = buildTruncatedOutput(output);
+  if (!session) return result({ exitCode, stdout: paragraphs(printed, notice) });
+  const found = session.extractCwd(printed);
   if (!cwd && found.cwd) session.setCwd(found.cwd);
-  return result({ exitCode: outcome.exitCode, stdout: paragraphs(found.cleaned, found.cwd ? '' : notice) });
+  return result({ exitCode, stdout: paragraphs(found.cleaned, found.cwd ? '' : shellNotice, notice) });
 }
 
-const paragraphs = (...texts: string[]): string => texts.filter(Boolean).join('\n\n');
+const paragraphs = (...texts: (string | undefined)[]): string => texts.filter(Boolean).join('\n\n');
 
 /**
  * The shell only follows a `cd` when the command ends by itself. After a timeout, in the background or with `exit`, the

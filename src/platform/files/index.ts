@@ -1,5 +1,5 @@
 export { fileIdentity, fileState } from './file-identity';
-export { flushFile, flushFolder, flushTree } from './flush-to-disk';
+export { flushFile, flushFolder, flushFolderSync, flushTree } from './flush-to-disk';
 export { isFileStem } from './is-file-stem';
 export { isFolderEmpty, listFolder, listNotes } from './list-folder';
 export { withLockFile } from './lock-file';

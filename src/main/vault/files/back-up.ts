@@ -1,11 +1,12 @@
 import { constants } from 'node:fs';
-import { copyFile, cp, mkdir, rm, stat } from 'node:fs/promises';
+import { copyFile, cp, mkdir, open, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 
 import { createNumbered, flushFile, flushFolder, flushTree } from '../../../platform/files';
 import { endOf } from '../../../shared/cut-text';
 import { FAILURES, errorOf } from '../../../shared/failures';
 import { fileTimeToSecond } from '../../../shared/file-time';
+import { createLimitedQueue } from '../../../shared/task-queue';
 import { messageOf } from '../../../shared/values';
 import { getVaultPath } from '../current-vault';
 import { makeFolder } from './vault-folder';
@@ -27,30 +28,77 @@ export async function backUp(path: string, vault = getVaultPath()): Promise<stri
   const isFolder = stats.isDirectory();
   if (!isFolder && !stats.isFile()) throw errorOf(FAILURES.notRegular, { path }); // copying a pipe may never end
   try {
-    makeFolder(dirname(wanted), vault);
-    const copy = await createNumbered(wanted, (free) =>
-      isFolder ? mkdir(free) : copyFile(path, free, constants.COPYFILE_EXCL),
-    );
-    await (isFolder ? fillFolder(copy, path) : flushFile(copy));
-    for (const folder of [dirname(copy), dirname(dirname(copy)), vault]) await flushFolder(folder);
-    return copy;
+    return await (isFolder
+      ? makeBackup(wanted, vault, mkdir, (copy) => copyFolder(path, copy))
+      : makeBackup(wanted, vault, (free) => copyFile(path, free, constants.COPYFILE_EXCL), flushFile));
   } catch (error) {
-    throw errorOf(
-      FAILURES.noBackup,
-      { reason: messageOf(error) },
-      {
-        cause: error,
-      },
-    );
+    throw errorOf(FAILURES.noBackup, { reason: messageOf(error) }, { cause: error });
   }
 }
 
-async function fillFolder(copy: string, source: string): Promise<void> {
+async function copyFolder(source: string, copy: string): Promise<void> {
+  await cp(source, copy, { recursive: true, verbatimSymlinks: true });
+  await flushTree(copy);
+}
+
+/** A text that no note holds any more. */
+export interface LostText {
+  /** Of its note, relative to the vault. */
+  path: string;
+  /** The permissions that the note had. */
+  mode: number;
+  read: () => Uint8Array;
+}
+
+const MAX_CONCURRENT_WRITES = 32;
+
+/**
+ * Backs up texts whose notes are gone or changed already. One gets a file like any other backup; several get a folder in
+ * which each lies where its note was, so that a single `cp -r` brings all of them back. Returns the path.
+ */
+export async function backUpTexts(lost: readonly LostText[], vault: string): Promise<string> {
+  const [first, ...others] = lost;
+  if (first && others.length === 0) {
+    return makeBackup(getBackupPath(first.path, vault), vault, (free) => writeText(free, first));
+  }
+  return makeBackup(getBackupPath('notes', vault), vault, mkdir, (copy) => writeTexts(copy, lost));
+}
+
+async function writeTexts(copy: string, lost: readonly LostText[]): Promise<void> {
+  const folders = new Set(lost.map(({ path }) => dirname(join(copy, path))));
+  for (const folder of folders) await mkdir(folder, { recursive: true });
+  const enqueue = createLimitedQueue(MAX_CONCURRENT_WRITES);
+  await Promise.all(lost.map((text) => enqueue(() => writeText(join(copy, text.path), text))));
+  for (const folder of folders) await flushFolder(folder);
+}
+
+async function writeText(path: string, { mode, read }: LostText): Promise<void> {
+  const file = await open(path, 'wx', mode);
   try {
-    await cp(source, copy, { recursive: true, verbatimSymlinks: true });
-    await flushTree(copy);
+    await file.writeFile(read());
+    await file.sync();
+  } catch (error) {
+    await rm(path, { force: true });
+    throw error;
+  } finally {
+    await file.close();
+  }
+}
+
+async function makeBackup(
+  wanted: string,
+  vault: string,
+  create: (free: string) => Promise<void>,
+  fill?: (copy: string) => Promise<void>,
+): Promise<string> {
+  makeFolder(dirname(wanted), vault);
+  const copy = await createNumbered(wanted, create);
+  try {
+    await fill?.(copy);
   } catch (error) {
     await rm(copy, { recursive: true, force: true });
     throw error;
   }
+  for (const folder of [dirname(copy), dirname(dirname(copy)), vault]) await flushFolder(folder);
+  return copy;
 }
