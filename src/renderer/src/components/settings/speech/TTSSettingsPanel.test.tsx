@@ -24,15 +24,21 @@ const preset = {
   provider: template,
 };
 
-async function open() {
-  let saved: TTSProviderRuntime | undefined;
+async function open(earlier: TTSProviderRuntime[] = []) {
+  const saved = new Map(earlier.map((provider) => [provider.id, provider]));
+  let activeProvider = earlier[0]?.id ?? null;
   const bridge = playBridge({
     ttsGetProviderSettings: async () => ({
-      activeProvider: saved?.id ?? null,
-      providers: saved ? [saved] : [],
+      activeProvider,
+      providers: [...saved.values()],
       presets: [preset],
     }),
-    ttsSaveProvider: async (provider) => (saved = provider),
+    ttsSaveProvider: async (provider) => {
+      saved.set(provider.id, provider);
+      if (provider.active) activeProvider = provider.id;
+      return provider;
+    },
+    ttsSetActiveProvider: async (id) => void (activeProvider = id),
     ttsTestProvider: async () => ({ success: false, error: 'TTS 合成失败: TTS API HTTP 404: ' }),
   });
   await act(async () => void render(<TTSSettingsPanel />));
@@ -58,8 +64,9 @@ test('a preset is saved with trimmed values, and what is typed meanwhile stays',
   expect(field('Base URL').value).toBe('https://newer.test');
 });
 
-test('a failed test says what to do, and leaves the provider saved and active', async () => {
+test('a failed test says what to do, and leaves the only provider saved and active', async () => {
   const bridge = await open();
+  type('API Key *', 'key');
   await press('Test');
   expect(screen.getByText(/^There is no such service at this address/)).toBeTruthy();
   expect(screen.getByText('Enabled')).toBeTruthy();
@@ -67,6 +74,21 @@ test('a failed test says what to do, and leaves the provider saved and active', 
   bridge.play({ ttsTestProvider: async () => ({ success: false, error }) });
   await press('Test');
   expect(screen.getByText(/Marigrove may not write here/)).toBeTruthy();
+});
+
+test('a second provider takes the place of the first one only when it can speak', async () => {
+  const first = { ...template, id: 'first', name: 'First', auth_values: { api_key: 'good' } };
+  const bridge = await open([first]);
+  const inUse = async () => (await window.api.ttsGetProviderSettings()).activeProvider;
+  fireEvent.change(screen.getByRole('combobox', { name: 'TTS Provider' }), { target: { value: 'gateway' } });
+  await press('Save and use');
+  expect(screen.getByText(/^Saved, but not in use yet/)).toBeTruthy();
+  type('API Key *', 'wrong');
+  await press('Test');
+  expect([await inUse(), screen.queryByText('Enabled')]).toEqual(['first', null]);
+  bridge.play({ ttsTestProvider: async () => ({ success: true }) });
+  await press('Test');
+  expect([await inUse(), screen.queryByText('Enabled')]).toEqual(['gateway', expect.anything()]);
 });
 
 test('a custom voice can be cleared, and a listed one is kept', async () => {

@@ -11,7 +11,7 @@ import { Select } from '../../ui/Input';
 import { FormRow, Section } from '../../ui/Section';
 import { TestNote } from '../../ui/TestNote';
 import { SPEECH_TEXT } from '../texts/speech';
-import { firstChoice, providerOptions, providerToEdit } from './speech-providers';
+import { firstChoice, isComplete, providerOptions, providerToEdit } from './speech-providers';
 import { SpeechProviderForm } from './SpeechProviderForm';
 import { type SpeechOutcome, useSpeechProvider } from './useSpeechProvider';
 
@@ -64,7 +64,7 @@ export function TTSSettingsPanel() {
           key={provider.id}
           base={provider}
           isSaved={settings.providers.includes(provider)}
-          isActive={provider.id === settings.activeProvider}
+          activeId={settings.activeProvider}
           onSaved={reload}
         />
       )}
@@ -76,20 +76,20 @@ interface SpeechProviderProps {
   /** As it is stored, or a preset. */
   base: TTSProviderRuntime;
   isSaved: boolean;
-  isActive: boolean;
+  activeId: string | null;
   onSaved: () => Promise<void>;
 }
 
-function SpeechProvider({ base, isSaved, isActive, onSaved }: SpeechProviderProps) {
+function SpeechProvider({ base, isSaved, activeId, onSaved }: SpeechProviderProps) {
   const language = useLanguage();
   const text = SPEECH_TEXT[language];
-  const { provider, change, action, outcome, run } = useSpeechProvider(base, isSaved, onSaved);
+  const { provider, change, action, outcome, run } = useSpeechProvider(base, isSaved, activeId, onSaved);
   return (
     <>
       <div className="rounded-md border bg-popover px-3.5 py-3">
         <div className="flex items-center justify-between gap-3 text-sm font-medium">
           {sayPreset(provider.name, language)}
-          {isActive && (
+          {base.id === activeId && isComplete(base) && (
             <span className="flex items-center gap-1 text-xs text-success">
               <Check className="size-3.5" aria-hidden />
               {text.ttsEnabled}
@@ -121,12 +121,13 @@ function SpeechProvider({ base, isSaved, isActive, onSaved }: SpeechProviderProp
   );
 }
 
-function OutcomeNote({ action, fileName, failure }: SpeechOutcome) {
+function OutcomeNote({ action, isIncomplete, fileName, failure }: SpeechOutcome) {
   const text = useText(SPEECH_TEXT);
   if (failure !== undefined) {
     const message = messageOf(failure) || (action === 'test' ? text.ttsTestFailed : text.ttsSaveFailed);
     return <TestNote success={false} message={message} />;
   }
+  if (action === 'save' && isIncomplete) return <TestNote success={false} message={text.ttsIncomplete} />;
   return (
     <TestNote
       success

@@ -15,10 +15,10 @@ export function providerOptions(
   language: Language,
 ): ProviderOption[] {
   const { ttsActive, ttsConfigured } = SPEECH_TEXT[language];
-  const saved = providers.map(({ id, name }) => ({
-    id,
-    name,
-    description: id === activeProvider ? ttsActive : ttsConfigured,
+  const saved = providers.map((provider) => ({
+    id: provider.id,
+    name: provider.name,
+    description: provider.id === activeProvider && isComplete(provider) ? ttsActive : ttsConfigured,
   }));
   const others = presets.filter((preset) => !providers.some(({ id }) => id === preset.id));
   return [...saved, ...others].map(({ id, name, description }) => ({
@@ -49,10 +49,14 @@ export const firstChoice = ({ activeProvider, providers, presets }: TTSProviderS
 export const currentVoice = ({ defaultVoice, test, voices }: TTSProviderRuntime): string =>
   defaultVoice ?? (test?.voice || voices[0]?.id || '');
 
+/** Whether each variable has a value that a request needs: without it the provider is not in use. */
+export const isComplete = ({ auth_vars, auth_values }: TTSProviderRuntime): boolean =>
+  Object.entries(auth_vars).every(([name, { required }]) => !required || auth_values[name]?.trim());
+
 /** The provider as it is saved: a pasted key or address often ends with a blank. */
-export const toSave = (provider: TTSProviderRuntime): TTSProviderRuntime => ({
+export const toSave = (provider: TTSProviderRuntime, active: boolean): TTSProviderRuntime => ({
   ...provider,
-  active: true,
+  active,
   auth_values: Object.fromEntries(
     Object.entries(provider.auth_values).map(([name, value]) => [name, value.trim()]),
   ),

@@ -2,7 +2,7 @@ import { useState } from 'react';
 
 import type { TTSProviderRuntime } from '../../../../../shared/types/speech';
 import { useDraft } from '../../../hooks/useDraft';
-import { toSave } from './speech-providers';
+import { isComplete, toSave } from './speech-providers';
 
 /** What a person can change of a provider. */
 export interface SpeechFields {
@@ -19,6 +19,8 @@ type Action = 'save' | 'test';
 /** How the last action ended. */
 export interface SpeechOutcome {
   action: Action;
+  /** Whether a required field was empty when it was saved. */
+  isIncomplete?: boolean;
   /** Of the generated audio. */
   fileName?: string;
   failure?: unknown;
@@ -29,6 +31,8 @@ export function useSpeechProvider(
   /** As it is stored, or a preset. */
   base: TTSProviderRuntime,
   isSaved: boolean,
+  /** The id of the one that speaks now. */
+  activeId: string | null,
   onSaved: () => Promise<void>,
 ) {
   const stored: SpeechFields = {
@@ -48,15 +52,19 @@ export function useSpeechProvider(
     defaultVoice: typedVoice ?? fields.defaultVoice,
   });
 
-  /** Saves the provider and makes it the active one. What was typed since then stays. */
-  const store = () =>
+  const mayReplace = activeId === null || activeId === base.id;
+  /** Saves the provider. One that cannot speak yet takes no other out of use. What was typed since then stays. */
+  const store = (use: boolean) =>
     draft.save(async (fields) => {
-      await window.api.ttsSaveProvider(toSave(withFields(fields)));
+      const provider = withFields(fields);
+      await window.api.ttsSaveProvider(toSave(provider, mayReplace || (use && isComplete(provider))));
       await onSaved();
     });
   const test = async () => {
     const { success, fileName, error: problem } = await window.api.ttsTestProvider(base.id);
     if (!success) throw new Error(problem);
+    if (!mayReplace) await window.api.ttsSetActiveProvider(base.id);
+    await onSaved();
     return fileName;
   };
   const run = async (next: Action) => {
@@ -64,8 +72,9 @@ export function useSpeechProvider(
     setAction(next);
     setOutcome(undefined);
     try {
-      await store();
-      setOutcome({ action: next, fileName: next === 'test' ? await test() : undefined });
+      const isIncomplete = !isComplete(withFields(draft.value));
+      await store(next === 'save');
+      setOutcome({ action: next, isIncomplete, fileName: next === 'test' ? await test() : undefined });
     } catch (failure) {
       setOutcome({ action: next, failure });
     }
