@@ -96,6 +96,7 @@ test('a new skill is listed at once, and never takes the place of another', () =
   expect(() => createSkill(vault, { name: 'write blog!' })).toThrow(
     'already a skill in the folder "write-blog"',
   );
+  expect(['AI 写作', 'AI 翻译'].map((name) => createSkill(vault, { name }).id)).toEqual(['ai', 'ai-2']);
   expect(() => createSkill(vault, { name: '写作' })).toThrow('Invalid skill name');
   expect(loadSkill(vault, made.id)?.promptTemplate).toBe('Write.'); // also found by the id that `createSkill` returned
 });

@@ -114,9 +114,9 @@ export function createSkill(vaultPath: string, params: SkillCreateParams): Skill
 /** Returns the new folder. Throws when there is already a skill of this name. */
 export function writeNewSkill(vaultPath: string, skillsFolder: string, slug: string, text: string): string {
   if (!slug) throw new SkillNameError('SKILL_NAME_INVALID', 'Invalid skill name');
-  const folder = findFreeFolder(skillsFolder, slug);
-  const file = join(folder, SKILL_FILE);
   const { name } = readSkillFrontmatter(text, slug);
+  const folder = findFreeFolder(skillsFolder, slug, name);
+  const file = join(folder, SKILL_FILE);
   refuseTakenName(vaultPath, { filePath: file }, name);
   removeUnusedSettings(vaultPath, name);
   mkdirSync(folder, { recursive: true });
@@ -124,21 +124,27 @@ export function writeNewSkill(vaultPath: string, skillsFolder: string, slug: str
   return folder;
 }
 
-/** A skill that was renamed stays in its folder. Another one may take its old name, and its folder gets a number. */
-function findFreeFolder(skillsFolder: string, slug: string): string {
+/**
+ * The folder gets a number when one with its name holds another skill: "AI 写作" and "AI 翻译" have the same slug, and a
+ * skill that was renamed stays in its folder.
+ */
+function findFreeFolder(skillsFolder: string, slug: string, wanted: string): string {
   for (let number = 1; ; number++) {
     const folder = numberedPath(join(skillsFolder, slug), number);
     const file = join(folder, SKILL_FILE);
     const isLink = lstatSync(folder, { throwIfNoEntry: false })?.isSymbolicLink();
     if (!isLink && !existsSync(file)) return folder;
     const { name } = readSkillFrontmatter(tryTo(() => readUtf8Sync(file)) ?? '', basename(folder));
-    if (normalizeSkillName(name) !== slug) continue;
+    if (lettersOf(name) !== lettersOf(wanted)) continue;
     throw new SkillNameError(
       'SKILL_NAME_TAKEN',
       `There is already a skill in the folder "${basename(folder)}"`,
     );
   }
 }
+
+/** Names that differ only in case, blanks and signs count as the same. */
+const lettersOf = (name: string): string => name.toLowerCase().replace(/[^\p{L}\p{M}\p{N}]+/gu, '');
 
 /** Skills are found by name: of two with the same name, one would disappear from every list. */
 export function refuseTakenName(
