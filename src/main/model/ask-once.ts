@@ -68,6 +68,7 @@ async function complete(
   { config, temperature, maxTokens, signal, timeoutMs, isImpatient, title = 'Marigrove AI Lab' }: Question,
   context: Parameters<typeof completeChat>[1],
 ): Promise<AssistantMessage> {
+  if (!config.providerId) throw errorOf(FAILURES.noModel);
   if (!getProviderById(config.providerId))
     throw new Error(`${FAILURES.noProvider.text}: ${config.providerId}`);
   const model = buildCustomModel(config);

@@ -63,6 +63,7 @@ const wasNotAsked = (error: unknown): boolean =>
   isFailure(
     error,
     FAILURES.noKey,
+    FAILURES.noModel,
     FAILURES.noProvider,
     FAILURES.silence,
     FAILURES.requestFailed,

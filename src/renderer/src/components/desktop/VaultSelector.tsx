@@ -13,16 +13,16 @@ const en = {
   selectVaultFolder: 'Select Vault Folder',
   opening: 'Opening...',
   helpText:
-    'Choose the root folder of your Obsidian vault. Marigrove AI Desktop will read and organize files in its Inbox.',
+    'Choose the root folder of your Obsidian vault. Marigrove reads all notes in it, and changes them only when you ask.',
   langToggle: '中文',
 };
 
 const zh: typeof en = {
   title: 'Marigrove AI',
-  description: '请选择您的 Obsidian 知识库文件夹以开始。',
+  description: '请选择你的 Obsidian 知识库文件夹以开始。',
   selectVaultFolder: '选择知识库文件夹',
   opening: '正在打开...',
-  helpText: '选择您的 Obsidian 知识库的根文件夹。Marigrove AI Desktop 将读取并整理其收件箱中的文件。',
+  helpText: '选择你的 Obsidian 知识库的根文件夹。Marigrove 会读取其中的全部笔记，仅在你要求时修改。',
   langToggle: 'EN',
 };
 

@@ -23,8 +23,7 @@ const en = {
   keptDefault: (name: string) =>
     `Your default model is still ${name}. You can choose another one in Settings → Models.`,
   toolsHint:
-    'Web Search, TTS, Image Generation and other tools will be auto-configured when you need them — just ask!',
-  toolsPlace: 'Search and images are set up in Settings → Search and Settings → Images.',
+    'Web search, images and speech need providers of their own: Settings → Search, Images and Voice.',
   startBtn: 'Start Using Marigrove AI',
   configureBtn: 'Continue Configuring',
 };
@@ -45,8 +44,7 @@ const zh: typeof en = {
     missing: '现有模型保持不变。',
   },
   keptDefault: (name) => `默认模型仍是 ${name}，可在「设置 → 模型」中更换。`,
-  toolsHint: 'Web Search、TTS、图片生成等工具在你需要时会自动配置——直接跟 AI 说就行！',
-  toolsPlace: '搜索和图片生成请在「设置 → 搜索」和「设置 → 图片」中配置。',
+  toolsHint: '联网搜索、图片生成和语音需要单独配置供应商：「设置」中的「搜索」「图片」「语音」。',
   startBtn: '开始使用',
   configureBtn: '继续配置',
 };
@@ -83,11 +81,7 @@ export function CompletionStep({ model, keptDefault, onStart, onConfigure }: Com
       </div>
       <p className="mt-6 flex gap-2.5 rounded-lg bg-muted px-4 py-3 text-sm text-muted-foreground">
         <Sparkles className="mt-0.5 text-primary" />
-        <span>
-          {text.toolsHint}
-          <br />
-          {text.toolsPlace}
-        </span>
+        {text.toolsHint}
       </p>
       <Button autoFocus size="lg" className="mt-6 w-full" onClick={onStart}>
         {text.startBtn}

@@ -143,8 +143,8 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     name: { en: 'Skills', zh: '技能' },
     title: { en: 'Skills & Tools', zh: '技能与工具' },
     description: {
-      en: 'Configure custom agent behaviors, command configurations, and coding prompts.',
-      zh: '配置自定义 Agent 指令行为、扩展工具链提示词及执行机制。',
+      en: 'Skills of other agent tools.',
+      zh: '其他 Agent 工具的技能。',
     },
     panel: SkillsCompatSettings,
   },
@@ -154,8 +154,8 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     name: { en: 'Voice', zh: '语音' },
     title: { en: 'Voice & Speech', zh: '语音与音效' },
     description: {
-      en: 'Configure Speech-to-Text and Text-to-Speech credentials and voice profiles.',
-      zh: '配置语音转文字（STT）和文字转语音（TTS）的底层模型与音色偏好。',
+      en: 'Choose who reads texts aloud, and with which voice.',
+      zh: '选择朗读文本的供应商和音色。',
     },
     panel: TTSSettingsPanel,
   },

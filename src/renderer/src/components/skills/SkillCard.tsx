@@ -6,7 +6,7 @@ import { Badge } from '../ui/Badge';
 import { IconButton } from '../ui/Button';
 import { ListRow } from '../ui/ListRow';
 import { Toggle } from '../ui/Toggle';
-import { getCategoryLabel, isReadOnly } from './skill-labels';
+import { getCategoryLabel, isDeletable, isReadOnly } from './skill-labels';
 import { PANEL_TEXT } from './skill-texts';
 import { SourceBadge, StageBadge } from './SkillBadges';
 
@@ -75,9 +75,11 @@ export function SkillCard({ skill, isSelected, onOpen, onDelete, onToggle }: Ski
             <IconButton label={text.edit} className="size-7" onClick={onOpen}>
               <Pencil />
             </IconButton>
-            <IconButton label={text.delete} className="size-7 hover:text-destructive" onClick={onDelete}>
-              <Trash2 />
-            </IconButton>
+            {isDeletable(skill) && (
+              <IconButton label={text.delete} className="size-7 hover:text-destructive" onClick={onDelete}>
+                <Trash2 />
+              </IconButton>
+            )}
           </>
         )}
       </div>

@@ -3,7 +3,7 @@ import { useLanguage } from '../../lib/language';
 import { Badge } from '../ui/Badge';
 import { Button } from '../ui/Button';
 import { ListRow } from '../ui/ListRow';
-import { isReadOnly, SOURCES } from './skill-labels';
+import { isDeletable, isReadOnly, SOURCES } from './skill-labels';
 import { PANEL_TEXT } from './skill-texts';
 import { StageBadge } from './SkillBadges';
 
@@ -35,9 +35,11 @@ export function SkillListRow({ skill, isSelected, onOpen, onDelete }: SkillListR
             <Button variant="ghost" size="sm" onClick={onOpen}>
               {text.edit}
             </Button>
-            <Button variant="ghost" size="sm" className="hover:text-destructive" onClick={onDelete}>
-              {text.deleteShort}
-            </Button>
+            {isDeletable(skill) && (
+              <Button variant="ghost" size="sm" className="hover:text-destructive" onClick={onDelete}>
+                {text.deleteShort}
+              </Button>
+            )}
           </>
         )}
       </div>

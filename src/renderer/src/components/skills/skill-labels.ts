@@ -63,5 +63,7 @@ export function getExternalSource(skillId: string): SkillSource | undefined {
 }
 
 /** Whether the library only offers to view a skill. */
-export const isReadOnly = ({ source, isPreset }: SkillListItem): boolean =>
-  source !== 'vault' || isPreset === true;
+export const isReadOnly = ({ source }: SkillListItem): boolean => source !== 'vault';
+
+/** Skills that ship with the program come back, so they have no bin. They can be edited. */
+export const isDeletable = (skill: SkillListItem): boolean => !isReadOnly(skill) && skill.isPreset !== true;

@@ -23,7 +23,7 @@ const viewEn = {
   emptyTitle: 'No skills yet',
   emptyDesc: 'Create your first skill to get started.',
   noResults: 'No skills match your filters',
-  noCompatDesc: 'Enable external skill sources in Settings → Skills',
+  noCompatDesc: 'Skills of other tools are not loaded.',
   restored: 'Version restored',
   restoreFailed: 'Failed to restore this version',
 };
@@ -53,7 +53,7 @@ const viewZh: typeof viewEn = {
   emptyTitle: '暂无技能',
   emptyDesc: '创建你的第一个技能，开始使用。',
   noResults: '没有符合筛选条件的技能',
-  noCompatDesc: '在 设置 → 技能 中启用外部技能来源',
+  noCompatDesc: '不会加载其他工具的技能。',
   restored: '已回滚到该版本',
   restoreFailed: '回滚失败',
 };

@@ -16,7 +16,6 @@ const NOTES: Partial<Record<ToolService, [available: Note, missing?: Note]>> = {
     { en: 'Image provider configured', zh: '生图 provider 已配置' },
     { en: 'No image provider configured', zh: '未配置生图 provider' },
   ],
-  inbox: [{ en: 'Depends on the Inbox feature gate', zh: '依赖 Inbox 功能门控' }],
 };
 
 /** Says which other setting decides about a tool; empty for a tool that depends on none. */

@@ -15,10 +15,10 @@ test('waking the pet stores at once all that is shown, the other controls wait f
   const open = () => act(async () => void render(<CompanionSettingsPanel />));
   await open();
   const smart = screen.getByRole<HTMLButtonElement>('switch', { name: /smart companion/ });
-  expect([
-    smart.disabled,
-    screen.queryByText(/^No models configured.*needs a second model/) !== null,
-  ]).toEqual([true, true]);
+  expect([smart.disabled, screen.queryByText(/^The companion needs a second model/) !== null]).toEqual([
+    true,
+    true,
+  ]);
 
   await act(async () => useModelLists.setState({ models: [playedModel('a', 'p'), playedModel('b', 'p')] }));
   fireEvent.click(smart);

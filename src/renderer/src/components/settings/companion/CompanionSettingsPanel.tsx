@@ -52,7 +52,7 @@ export function CompanionSettingsPanel() {
     setStored(written);
   };
   const hasTooFewModels = models.length < 2;
-  const noModels = [text.noModelsForCompanion, models.length === 1 && text.needsSecondModel];
+  const tooFewModels = models.length === 0 ? text.noModelsForCompanion : text.needsSecondModel;
   const chatModels = models.filter(({ kind }) => kind !== 'embedding');
   const isListed = chatModels.some(({ id }) => id === config.companionModelId);
 
@@ -71,10 +71,7 @@ export function CompanionSettingsPanel() {
       <SettingRow label={text.enablePet} hint="Marigrove AI">
         <Toggle on={config.enabled} onClick={() => change({ enabled: !config.enabled })} />
       </SettingRow>
-      <SettingRow
-        label={text.enableCompanion}
-        hint={hasTooFewModels ? noModels.filter(Boolean).join(' ') : undefined}
-      >
+      <SettingRow label={text.enableCompanion} hint={hasTooFewModels ? tooFewModels : undefined}>
         <ToggleRow
           on={config.companionEnabled}
           disabled={hasTooFewModels}

@@ -62,6 +62,7 @@ export function ModelSettingsPanel({
   const settingsText = SETTINGS_TEXT[language];
   const local = models.filter(({ isCloud }) => !isCloud);
   const managed = models.filter(({ isCloud }) => isCloud);
+  const hasProvider = providers.some(({ isCloud }) => !isCloud);
   const cards = (members: ModelConfig[]) => (
     <ul className="flex flex-col gap-2">
       {members.map((model) => (
@@ -90,14 +91,18 @@ export function ModelSettingsPanel({
       <Section title={text.enabledTitle} icon={<Bot />} description={text.enabledDesc}>
         <div className="flex flex-wrap items-center justify-between gap-2">
           <p className="text-sm text-muted-foreground">{text.enabledCount(local.length)}</p>
-          {providers.some(({ isCloud }) => !isCloud) && (
+          {hasProvider && (
             <Button variant="outline" size="sm" onClick={onAddModelsFromProvider}>
               <Plus />
               {text.add}
             </Button>
           )}
         </div>
-        {local.length > 0 ? cards(local) : <EmptyBox>{settingsText.noModels}</EmptyBox>}
+        {local.length > 0 ? (
+          cards(local)
+        ) : (
+          <EmptyBox>{hasProvider ? settingsText.noModels : settingsText.noProviders}</EmptyBox>
+        )}
       </Section>
       {(managed.length > 0 || CLOUD_BASE_URL) && (
         <Section title={settingsText.managedTitle} icon={<Bot />} description={text.managedDesc}>
