@@ -156,7 +156,7 @@ test('pictures come from the web, from the disk and from the vault', async () =>
 
 test('a text made to keep the parser busy for minutes is shown as it stands', () => {
   const started = performance.now();
-  const nested = Array.from({ length: 200 }, (_, depth) => `${'  '.repeat(depth)}- a`).join('\n');
+  const nested = Array.from({ length: 3000 }, (_, depth) => `${'  '.repeat(depth)}- a`).join('\n');
   const signs = ['[', '> ', '- ', '*a ', '![[', '`a``', '^[', ' /a', 'word '];
   for (const text of [...signs.map((sign) => sign.repeat(40_000)), nested]) {
     const drawn = draw(text).textContent ?? '';

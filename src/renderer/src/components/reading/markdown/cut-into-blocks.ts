@@ -1,4 +1,4 @@
-import { Lexer, type Token, type Tokens } from 'marked';
+import { Lexer, type Token, type Tokens, type TokensList } from 'marked';
 
 /** Long lists are split as well: parsing a whole one again for each new word would block the window. */
 const ITEMS_PER_BLOCK = 10;
@@ -6,6 +6,8 @@ const ITEMS_PER_BLOCK = 10;
 const ROWS_PER_GROUP = 25;
 /** The layout of a longer table would block the window; it is shown as plain text. */
 const MOST_ROWS = 10_000;
+/** Enough to see where a list within a quote ends. */
+const MOST_LEVELS = 5;
 /** Blocks at the end that more text may still change; with fewer some lists are cut wrongly. */
 const OPEN_BLOCKS = 3;
 
@@ -46,7 +48,7 @@ function countUnchanged(blocks: MarkdownBlock[], text: string): number {
 
 function cutIntoBlocks(text: string): MarkdownBlock[] {
   const blocks: MarkdownBlock[] = [];
-  for (const token of readTokens(text)) {
+  for (const token of new ShallowLexer({ gfm: true, extensions }).blockTokens(text)) {
     const last = blocks.at(-1);
     if (token.type === 'space' && last) last.text += token.raw;
     else if (isList(token)) blocks.push(...cutList(token).map((items) => ({ text: items })));
@@ -59,11 +61,19 @@ function cutIntoBlocks(text: string): MarkdownBlock[] {
   return blocks;
 }
 
-function readTokens(text: string): Token[] {
-  try {
-    return new Lexer({ gfm: true, extensions }).blockTokens(text, []);
-  } catch {
-    return [{ type: 'text', raw: text, text }]; // nested deeper than the lexer can follow
+/**
+ * Reads only the outermost levels, because each level takes as long as the whole text: a list of thousands of levels
+ * would block the window for a minute. The blocks are then checked for their complexity before they are parsed.
+ */
+class ShallowLexer extends Lexer {
+  #level = 0;
+
+  override blockTokens(text: string, tokens = [] as Token[] as TokensList, isCutOff?: boolean): TokensList {
+    if (this.#level === MOST_LEVELS) return tokens;
+    this.#level++;
+    super.blockTokens(text, tokens, isCutOff);
+    this.#level--;
+    return tokens;
   }
 }
 
