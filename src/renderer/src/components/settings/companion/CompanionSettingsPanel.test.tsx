@@ -4,13 +4,20 @@ import { expect, test, vi } from 'vitest';
 import { playBridge } from '../../../../../../tests/support/window/played-bridge';
 import { playedModel } from '../../../../../../tests/support/window/played-settings';
 import { DEFAULT_PET_CONFIG } from '../../../../../shared/default-settings';
+import type { PetConfig } from '../../../../../shared/types/settings';
 import { useModelLists } from '../../../services/model-lists';
 import { CompanionSettingsPanel } from './CompanionSettingsPanel';
 
 test('waking the pet stores at once all that is shown, the other controls wait for Save', async () => {
   vi.useFakeTimers();
-  const stored = { ...DEFAULT_PET_CONFIG, petType: 'codex' as const, importedPetPaths: ['/moss'] };
-  const bridge = playBridge({ petGetConfig: async () => stored, petSetConfig: async () => true });
+  let stored: PetConfig = { ...DEFAULT_PET_CONFIG, petType: 'codex', importedPetPaths: ['/moss'] };
+  const bridge = playBridge({
+    petGetConfig: async () => stored,
+    petSetConfig: async (config) => {
+      stored = { ...stored, ...config };
+      return true;
+    },
+  });
   useModelLists.setState({ models: [playedModel('a', 'p')] });
   const open = () => act(async () => void render(<CompanionSettingsPanel />));
   await open();
@@ -30,11 +37,11 @@ test('waking the pet stores at once all that is shown, the other controls wait f
   fireEvent.click(switches[1]!);
   fireEvent.change(screen.getByRole('combobox', { name: 'Companion Model' }), { target: { value: 'b' } });
   expect(bridge.callsOf('petSetConfig')).toEqual([]);
-  fireEvent.click(screen.getByRole('button', { name: 'Wake Pet' }));
+  await act(async () => fireEvent.click(screen.getByRole('button', { name: 'Wake Pet' })));
   const shown = { ...DEFAULT_PET_CONFIG, enabled: true, companionEnabled: true, companionModelId: 'b' };
   expect(bridge.callsOf('petSetConfig')).toEqual([[shown]]);
 
-  fireEvent.click(screen.getByRole('switch', { name: 'Show companion' }));
+  stored = { ...stored, enabled: false }; // by the button beside the companion
   const save = screen.getByRole('button', { name: 'Save' });
   await act(async () => fireEvent.click(save));
   expect([bridge.callsOf('petSetConfig').at(-1), save.textContent]).toEqual([

@@ -20,15 +20,12 @@ import { normalizeCompanionConfig } from './normalize-companion-config';
 
 const SAVED_MS = 2000;
 
+const loadConfig = async () => normalizeCompanionConfig(await window.api.petGetConfig());
+
 /** Wakes the pet and puts it away at once; the other settings are stored by the Save button. */
 export function CompanionSettingsPanel() {
   const text = useText(SETTINGS_TEXT);
-  const {
-    value: stored,
-    setValue: setStored,
-    hasFailed,
-    reload,
-  } = useLoaded(async () => normalizeCompanionConfig(await window.api.petGetConfig()));
+  const { value: stored, setValue: setStored, hasFailed, reload } = useLoaded(loadConfig);
   /** Waits for "Save", and is gone with the panel: a switch that was on there would look as if it held. */
   const [changes, setChanges] = useState<Partial<PetConfig>>({});
   const models = useModelLists((lists) => lists.models);
@@ -45,11 +42,14 @@ export function CompanionSettingsPanel() {
   const config = { ...stored, ...changes };
   const isChanged = Object.entries(config).some(([key, value]) => value !== stored[key as keyof PetConfig]);
   const change = (part: Partial<PetConfig>) => setChanges((earlier) => ({ ...earlier, ...part }));
-  const write = async (enabled: boolean) => {
-    const written = { ...config, enabled };
-    setChanges(written);
+  const write = async (part: Partial<PetConfig> = {}) => {
+    const wanted = { ...changes, ...part };
+    setChanges(wanted);
+    // Read again, because the companion may have been hidden by its own button since.
+    const written = { ...(await loadConfig()), ...wanted };
     await window.api.petSetConfig(written);
     setStored(written);
+    setChanges((latest) => (latest === wanted ? {} : latest));
   };
   const hasTooFewModels = models.length < 2;
   const tooFewModels = models.length === 0 ? text.noModelsForCompanion : text.needsSecondModel;
@@ -59,11 +59,11 @@ export function CompanionSettingsPanel() {
   return (
     <Section title={text.companionTitle} icon={<Heart />} description={text.companionDesc}>
       <div className="flex flex-wrap gap-2">
-        <Button onClick={() => void write(true).catch(reportUnsaved)}>
+        <Button onClick={() => void write({ enabled: true }).catch(reportUnsaved)}>
           <Sparkles aria-hidden />
           {text.wakePet}
         </Button>
-        <Button variant="outline" onClick={() => void write(false).catch(reportUnsaved)}>
+        <Button variant="outline" onClick={() => void write({ enabled: false }).catch(reportUnsaved)}>
           <Moon aria-hidden />
           {text.tuckPet}
         </Button>
@@ -91,7 +91,7 @@ export function CompanionSettingsPanel() {
         </SettingRow>
       )}
       <div className="flex items-center gap-3">
-        <Button onClick={() => void write(config.enabled).then(() => showSaved(true), reportUnsaved)}>
+        <Button onClick={() => void write().then(() => showSaved(true), reportUnsaved)}>
           {isSaved ? text.companionSaved : text.save}
         </Button>
         {isChanged && <Unsaved />}
