@@ -176,6 +176,10 @@ export const FAILURES = {
   noOpener: row('No program to open it with: please install xdg-utils', {
     zh: '没有可打开它的程序，请安装 xdg-utils',
   }),
+  noProgram: row('No program could open it', {
+    en: 'This computer has no program for it. Install one and try again.',
+    zh: '本机没有可打开它的程序，请安装后重试。',
+  }),
   notToOpen: row('Only web and mail addresses can be opened, not {name}', { zh: '只能打开网页和邮件地址' }),
   noGit: row('Please install Git for Windows', { zh: '请安装 Git for Windows' }),
   notReady: row('This part of Marigrove is not available yet', {

@@ -54,7 +54,10 @@ export function registerFileHandlers(system: FileSystemParts): void {
   handle(IPC_CHANNELS.OPEN_FILE, async (path) => {
     const file = resolve(path);
     const opening = (await runsAsProgram(file)) ? system.showItemInFolder(file) : system.openPath(file);
-    opening.catch((error) => logger.warn('Opening a file failed:', error));
+    await opening.catch((error) => {
+      logger.warn('Opening a file failed:', error);
+      throw error;
+    });
   });
   handle(IPC_CHANNELS.WRITE_FILE, writeVaultFile);
   handle(IPC_CHANNELS.FS_READ_FILE_CONTENT, readFileContent);

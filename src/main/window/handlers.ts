@@ -21,11 +21,14 @@ export interface DesktopSystem {
 
 export function registerDesktopHandlers(system: DesktopSystem): void {
   handle(IPC_CHANNELS.SELECT_FOLDER, () => system.selectFolder());
-  handle(IPC_CHANNELS.SHOW_IN_FOLDER, (path) => {
+  handle(IPC_CHANNELS.SHOW_IN_FOLDER, async (path) => {
     // A colon alone makes no absolute path: notes are called "Plan 10:30.md".
     const stands = isAbsolute(path) || /^(\/|[a-z]:[\\/])/i.test(path);
     const item = findMovedFile(stands ? path : join(getVaultPath(), path));
-    system.showItemInFolder(item).catch((error) => log.scope('system').warn('Show in folder failed:', error));
+    await system.showItemInFolder(item).catch((error) => {
+      log.scope('system').warn('Show in folder failed:', error);
+      throw error;
+    });
   });
   handle(IPC_CHANNELS.OPEN_EXTERNAL, async (url: unknown) => {
     if (typeof url === 'string' && /^https?:/i.test(url)) await system.openExternal(url);

@@ -53,7 +53,7 @@ describe.runIf(process.platform === 'linux')('with an opener that writes down wh
     expect(readFileSync(log, 'utf8')).toBe('');
 
     opener('exit 3');
-    await expect(openExternal('https://example.com')).rejects.toThrow('exit code 3');
+    await expect(openExternal('https://example.com')).rejects.toThrow('No program');
     vi.stubEnv('PATH', folder);
     await expect(openExternal('https://example.com')).rejects.toThrow('xdg-utils');
   });

@@ -2,7 +2,7 @@ import { access } from 'node:fs/promises';
 import { basename, dirname, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 
-import { FAILURES, errorOf } from '../../../shared/failures';
+import { FAILURES, errorOf, isFailure } from '../../../shared/failures';
 import { findProgram } from './find-program';
 import { handOver } from './hand-over';
 import { connectSessionBus } from './session-bus';
@@ -51,6 +51,12 @@ export async function showItemInFolder(path: string): Promise<void> {
 
 /** `target` is a web address or an absolute path. */
 async function open(target: string): Promise<void> {
+  await handToOpener(target).catch((cause) => {
+    throw isFailure(cause, FAILURES.noOpener) ? cause : errorOf(FAILURES.noProgram, undefined, { cause });
+  });
+}
+
+async function handToOpener(target: string): Promise<void> {
   if (process.platform === 'darwin') return handOver('open', [target]);
   if (process.platform === 'win32') {
     const command = /^(https?|mailto):/.test(target) ? 'Start-Process -FilePath' : 'Invoke-Item -LiteralPath';

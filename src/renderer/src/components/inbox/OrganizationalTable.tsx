@@ -5,6 +5,7 @@ import { memo, type ReactNode, useRef } from 'react';
 import { describeFailure } from '../../../../shared/describe-failure';
 import { classNames } from '../../lib/class-names';
 import { useLanguage, useText } from '../../lib/language';
+import { openFile } from '../../lib/open-outside';
 import { hasFailed, type InboxRow } from '../../services/inbox-triage';
 import type { FolderSuggestion } from '../../services/PARAService';
 import { Badge } from '../ui/Badge';
@@ -103,7 +104,7 @@ const Row = memo(function Row({
           type="button"
           className="mt-1 line-clamp-4 text-left text-sm font-medium wrap-anywhere hover:text-primary"
           data-tip={path}
-          onClick={() => void window.api.openFile(path).catch(() => {})}
+          onClick={() => void openFile(path)}
         >
           {name}
         </button>

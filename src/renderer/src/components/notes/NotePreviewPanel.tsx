@@ -3,6 +3,7 @@ import { CircleAlert, FileText, FolderOpen } from 'lucide-react';
 import { describeFailure } from '../../../../shared/describe-failure';
 import type { NoteTreeNode } from '../../../../shared/types/notes';
 import { useLanguage } from '../../lib/language';
+import { showInFolder } from '../../lib/open-outside';
 import { NoteMarkdownPreview } from '../reading/preview/NoteMarkdownPreview';
 import { Button } from '../ui/Button';
 import { EmptyState } from '../ui/EmptyState';
@@ -58,7 +59,7 @@ export function NotePreviewPanel({ note, content, loading, error, onWikiLinkClic
           size="sm"
           aria-label={text.openFolder}
           data-tip={text.openFolder}
-          onClick={() => void window.api.showItemInFolder(note.path).catch(() => {})}
+          onClick={() => void showInFolder(note.path)}
         >
           <FolderOpen aria-hidden />
           <span className="max-xl:hidden">{text.openFolder}</span>

@@ -2,6 +2,7 @@ import { type RefObject, useEffect } from 'react';
 import { create } from 'zustand';
 
 import { foldCase } from '../../../../shared/fold-case';
+import { openFile } from '../../lib/open-outside';
 import { scrollToHeading } from './markdown/scroll-to-heading';
 
 /** Long notes are rendered in steps, and the heading of a link may come last. Whoever reads on meanwhile stays there. */
@@ -37,7 +38,7 @@ async function open(target: string, heading: string | undefined, place: LinkPlac
     return;
   }
   const file = await window.api.resolveObsidianImagePath(from, link);
-  if (file) await window.api.openFile(file);
+  if (file) await openFile(file);
   else onMissing();
 }
 

@@ -3,12 +3,10 @@ import { memo, useEffect, useState } from 'react';
 
 import { classNames } from '../../../lib/class-names';
 import { useText } from '../../../lib/language';
-import { createLogger } from '../../../lib/logger';
+import { showInFolder } from '../../../lib/open-outside';
 import { Button } from '../../ui/Button';
 import { RunningLine } from '../tools/ResultLines';
 import { TOOL_TEXT } from '../tools/tool-texts';
-
-const log = createLogger('AudioPlayerCard');
 
 interface AudioPlayerCardProps {
   /** Absolute. */
@@ -48,11 +46,7 @@ export const AudioPlayerCard = memo(function AudioPlayerCard({
             variant="ghost"
             size="sm"
             className="ml-auto text-xs"
-            onClick={() => {
-              window.api
-                .showItemInFolder(filePath)
-                .catch((error) => log.warn('The folder of a sound could not be shown:', error));
-            }}
+            onClick={() => void showInFolder(filePath)}
           >
             <FolderOpen />
             {text.openFolder}

@@ -1,6 +1,7 @@
 import { ExternalLink } from 'lucide-react';
 
 import { useText } from '../../../lib/language';
+import { openFile } from '../../../lib/open-outside';
 import type { OrphanNote } from '../../../services/analytics/health';
 import { IconButton } from '../../ui/Button';
 import { CHART_TEXT, nameFolder } from './chart-texts';
@@ -46,7 +47,7 @@ export function OrphanNotesTable({ notes }: { notes: OrphanNote[] }) {
                     label={text.openNote}
                     tipSide="left"
                     className="size-7"
-                    onClick={() => void window.api.openFile(path).catch(() => {})}
+                    onClick={() => void openFile(path)}
                   >
                     <ExternalLink className="size-3.5" />
                   </IconButton>

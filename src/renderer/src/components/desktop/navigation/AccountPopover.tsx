@@ -5,6 +5,7 @@ import { createPortal } from 'react-dom';
 import { CLOUD_BASE_URL } from '../../../../../shared/cloud';
 import type { CloudCredentials } from '../../../hooks/useCloudAuth';
 import { useText } from '../../../lib/language';
+import { openPage } from '../../../lib/open-outside';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { toStylePixels } from '../../../lib/style-pixels';
 import { CLOUD_ACCOUNT_TEXT } from '../../settings/texts/cloud-account';
@@ -117,7 +118,7 @@ function PageLink({ path, children }: { path: string; children: string }) {
     <button
       type="button"
       className="rounded-xs text-primary hover:underline"
-      onClick={() => void window.api.openExternal(CLOUD_BASE_URL.replace(/\/$/, '') + path)}
+      onClick={() => void openPage(CLOUD_BASE_URL.replace(/\/$/, '') + path)}
     >
       {children}
     </button>

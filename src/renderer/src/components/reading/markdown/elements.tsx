@@ -10,6 +10,7 @@ import {
 import type { Components, ExtraProps } from 'react-markdown';
 
 import { decodeAddress } from '../../../lib/decode-address';
+import { openPage } from '../../../lib/open-outside';
 import { isPictureFile } from '../../../lib/picture-files';
 import { isEmbedAddress, readEmbedAddress } from '../obsidian-embed';
 import { splitCalloutQuote } from './callout-quote';
@@ -106,7 +107,7 @@ function Link({ node: _node, href = '', children, ...rest }: ComponentProps<'a'>
     event.preventDefault();
     if (isHeading) return void scrollToHeading(event.currentTarget.closest('.reading'), href.slice(1));
     if (onOpenWebPreview && !event.shiftKey && !event.metaKey && !event.ctrlKey) onOpenWebPreview(href);
-    else void window.api.openExternal(href).catch(() => {});
+    else void openPage(href);
   };
   return (
     <a href={href} {...rest} onClick={open}>

@@ -4,6 +4,7 @@ import { useCallback, useState } from 'react';
 import { describeFailure } from '../../../../../shared/describe-failure';
 import { EMBEDDED_PAGE_EVENT, type EmbeddedPageEvent } from '../../../../../shared/embedded-page';
 import { useLanguage } from '../../../lib/language';
+import { openPage } from '../../../lib/open-outside';
 import { Button } from '../../ui/Button';
 import { Spinner } from '../../ui/EmptyState';
 
@@ -106,11 +107,7 @@ function EmbeddedPage({ start, address, onNavigate }: EmbeddedPageProps) {
             <p className="max-w-md text-sm wrap-anywhere text-muted-foreground">
               {describeFailure(error, language)}
             </p>
-            <Button
-              variant="outline"
-              className="mt-3"
-              onClick={() => void window.api.openExternal(address).catch(() => {})}
-            >
+            <Button variant="outline" className="mt-3" onClick={() => void openPage(address)}>
               <ExternalLink />
               {text.openInBrowser}
             </Button>

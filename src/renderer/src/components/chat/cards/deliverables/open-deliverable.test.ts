@@ -1,6 +1,8 @@
+import { toast } from 'sonner';
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import { playBridge } from '../../../../../../../tests/support/window/played-bridge';
+import { errorOf, FAILURES } from '../../../../../../shared/failures';
 import type { Deliverable } from '../../../../../../shared/types/deliverables';
 import { openDeliverable, showDeliverableInFolder } from './open-deliverable';
 
@@ -85,4 +87,11 @@ test('what cannot be written ends quietly', async () => {
   bridge.play({ writeFile: () => Promise.reject(new Error('Vault not configured')) });
   await openDeliverable(deliverable({ type: 'html', content: 'x' }), preview);
   expect(preview).not.toHaveBeenCalled();
+});
+
+test('a picture that no program of this computer opens says so', async () => {
+  const say = vi.spyOn(toast, 'error');
+  bridge.play({ openFile: () => Promise.reject(errorOf(FAILURES.noProgram)) });
+  await openDeliverable(deliverable({ source: 'file', sourceRef: 'A/x.png', type: 'image' }), preview);
+  expect(say).toHaveBeenCalledWith('This could not be opened', { description: FAILURES.noProgram.en });
 });

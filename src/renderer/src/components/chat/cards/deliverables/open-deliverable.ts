@@ -1,6 +1,7 @@
 import type { Deliverable } from '../../../../../../shared/types/deliverables';
 import { setPreviewRefreshTrigger } from '../../../../hooks/chat/useFilePreviewState';
 import { createLogger } from '../../../../lib/logger';
+import { openFile, showInFolder } from '../../../../lib/open-outside';
 import { writeDeliverableFile } from './write-deliverable-file';
 
 const log = createLogger('deliverables');
@@ -23,11 +24,11 @@ export async function openDeliverable(
     if (source === 'file' && sourceRef) {
       const isReadable = PREVIEW_IN_APP.has(type) && !BINARY_DOCUMENT.test(sourceRef);
       if (onOpenFilePreview && isReadable) onOpenFilePreview(sourceRef);
-      else await window.api.openFile(sourceRef);
+      else await openFile(sourceRef);
     } else if ((source === 'canvas' && sourceRef && onOpenFilePreview) || type === 'html') {
       const path = await writeOwnFile(deliverable);
       if (!path) return;
-      if (!onOpenFilePreview) return await window.api.openFile(path);
+      if (!onOpenFilePreview) return await openFile(path);
       onOpenFilePreview(path);
       setPreviewRefreshTrigger((previous) => previous + 1); // refresh: an open tab may still show the old content
     }
@@ -40,7 +41,7 @@ export async function showDeliverableInFolder(deliverable: Deliverable): Promise
   const { source, sourceRef } = deliverable;
   try {
     const path = source === 'file' && sourceRef ? sourceRef : await writeOwnFile(deliverable);
-    if (path) await window.api.showItemInFolder(path);
+    if (path) await showInFolder(path);
   } catch (error) {
     log.warn('A deliverable could not be shown in its folder:', error);
   }

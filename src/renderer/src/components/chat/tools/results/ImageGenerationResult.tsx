@@ -3,6 +3,7 @@ import { memo, useMemo, useState } from 'react';
 
 import { describeFailure } from '../../../../../../shared/describe-failure';
 import { useLanguage } from '../../../../lib/language';
+import { showInFolder } from '../../../../lib/open-outside';
 import { parseMaybeDoubleEncodedObject, shownText } from '../../../../lib/read-result';
 import { ImageLightbox } from '../../../reading/markdown/images/ImageLightbox';
 import { useImageData } from '../../../reading/markdown/images/use-image-data';
@@ -82,7 +83,7 @@ function GeneratedImage({ filePath, fileName, prompt }: Record<'filePath' | 'fil
             variant="outline"
             size="sm"
             data-tip={text.showInFolderTip}
-            onClick={() => void window.api.showItemInFolder(filePath)}
+            onClick={() => void showInFolder(filePath)}
           >
             {text.showInFolder}
           </Button>
