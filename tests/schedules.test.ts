@@ -61,19 +61,6 @@ test('a one-time job runs at its time, and its run is a conversation that the wi
   await sees('The tuner comes on Friday.');
 });
 
-test('a run that is cut off by the end of the program is caught up by the next one, with all tools', async () => {
-  model.reply({ text: 'Let me', ending: 'silence' }, 'Good morning!');
-  const id = await createJob('Morning');
-  await expect.poll(() => model.openRequests).toBe(1);
-  await app.restart();
-  await expect
-    .poll(() => job(id))
-    .toMatchObject({ status: 'done', runCount: 1, lastResult: { success: true } });
-  expect(await runsOf(id)).toHaveLength(2);
-  const asked = model.requests.findLast(({ question }) => question === 'Do it: Morning');
-  expect(asked?.tools).toContain('mcp__sample__greet_person');
-});
-
 test('the window tells of a run that has failed, and why', async () => {
   model.reply({ status: 402, body: { error: { message: 'Insufficient balance' } } });
   await createJob('Call the doctor');
@@ -87,6 +74,19 @@ test('a job that is deleted stops working', async () => {
   await expect.poll(() => model.openRequests).toBe(1);
   await app.api('scheduleDelete', id);
   await expect.poll(() => model.openRequests).toBe(0);
+});
+
+test('a run that is cut off by the end of the program is caught up by the next one, with all tools', async () => {
+  model.reply({ text: 'Let me', ending: 'silence' }, 'Good morning!');
+  const id = await createJob('Morning');
+  await expect.poll(() => model.openRequests).toBe(1);
+  await app.restart();
+  await expect
+    .poll(() => job(id))
+    .toMatchObject({ status: 'done', runCount: 1, lastResult: { success: true } });
+  expect(await runsOf(id)).toHaveLength(2);
+  const asked = model.requests.findLast(({ question }) => question === 'Do it: Morning');
+  expect(asked?.tools).toContain('mcp__sample__greet_person');
 });
 
 test('the next start tells what was missed while the program was closed, until the notice is closed', async () => {
@@ -110,7 +110,7 @@ test('the next start tells what was missed while the program was closed, until t
     settings: { ...modelSettings(model), schedule, language: 'en' },
   });
   const notices = () => later.page.$$eval('.ui-toast', (toasts) => toasts.map((one) => one.textContent));
-  const notice = expect.stringMatching(/^These tasks did not run.*Pay the rent \([^)]*\)Close$/);
+  const notice = expect.stringMatching(/^Missed, because.*Pay the rent \([^)]*\)Close$/);
   await expect.poll(notices).toEqual([notice]);
   await later.restart();
   await expect.poll(notices).toEqual([notice]);

@@ -255,7 +255,10 @@ export const FAILURES = {
   invalidCron: row('Invalid cron expression: "{expression}"', { zh: 'Cron 表达式无效。' }),
   intervalTooShort: row('Interval must be at least {n} seconds', { zh: '间隔至少为 1 分钟。' }),
   timeIsPast: row('One-shot time must be in the future', { zh: '一次性任务的时间必须晚于现在。' }),
-  jobTimedOut: row('Job execution timed out after {n}s', { zh: '任务运行时间过长，已停止。' }),
+  jobTimedOut: row('Job execution timed out after {n}s', {
+    en: 'The task took too long and was stopped.',
+    zh: '任务运行时间过长，已停止。',
+  }),
 
   // Inbox
   analysisFailed: row('分析失败: {reason}', { en: 'The analysis failed: {reason}' }),

@@ -162,6 +162,13 @@ test('a job whose model was deleted says which one is asked instead', async () =
   expect(screen.getByText('Model').nextSibling?.textContent).toBe('Played Small');
   await press(/^Job b/);
   expect(screen.getByText('Model').nextSibling?.textContent).toMatch(/^Played Large.*was deleted/);
+  await press('Edit');
+  const choice = screen.getByRole('combobox', { name: 'Model' });
+  expect(choice).toHaveProperty('value', 'deleted');
+  fireEvent.change(choice, { target: { value: '' } }); // its next run asks the default model without a word
+  api.scheduleUpdate.mockResolvedValueOnce({ success: true, job: job('b') });
+  await press('Save');
+  expect(api.scheduleUpdate).toHaveBeenCalledWith('b', expect.objectContaining({ modelId: undefined }));
 });
 
 test('a skill that has been deleted can be taken out of its job', async () => {

@@ -9,7 +9,7 @@ import { useLanguage, useText } from '../../lib/language';
 import { useModelLists } from '../../services/model-lists';
 import { Badge } from '../ui/Badge';
 import { Button } from '../ui/Button';
-import { formatNextRun, formatSchedule, formatTime, statusOf } from './format-schedule';
+import { formatNextRun, formatSchedule, formatTime, nameModel, statusOf } from './format-schedule';
 import { SCHEDULE_TEXT } from './schedule-texts';
 
 interface JobDetailsProps {
@@ -93,12 +93,13 @@ export function JobDetails({ job, isEnabled, onPause, onResume, onEdit, onDelete
 /** The model that the next run asks: another one when the model of the job was deleted. */
 function AskedModel({ wanted }: { wanted: string }) {
   const text = useText(SCHEDULE_TEXT);
-  const asked = chatModelOf(useModelLists(), wanted);
+  const lists = useModelLists();
+  const asked = chatModelOf(lists, wanted);
   if (!asked) return wanted;
   const isGone = asked.id !== wanted && asked.modelId !== wanted;
   return (
     <>
-      {asked.name}
+      {nameModel(asked, lists.providers)}
       {isGone && <span className="mt-1 block text-xs text-warning">{text.modelGone}</span>}
     </>
   );

@@ -6,7 +6,7 @@ import type { ConversationSummary } from '../../../../shared/types/conversations
 import { useLanguage } from '../../lib/language';
 import { useModelLists } from '../../services/model-lists';
 import { Spinner } from '../ui/EmptyState';
-import { formatTime } from './format-schedule';
+import { formatTime, nameModel } from './format-schedule';
 import { SCHEDULE_TEXT } from './schedule-texts';
 
 /** Rows that are rendered at once; a job that runs every hour has thousands. */
@@ -25,8 +25,12 @@ export function RunHistory({ runs, isLoading, onOpen }: RunHistoryProps) {
   const language = useLanguage();
   const text = SCHEDULE_TEXT[language];
   const [shown, setShown] = useState(PAGE);
-  const { models } = useModelLists();
-  const nameOf = (modelId?: string) => models.find(({ id }) => id === modelId)?.name;
+  const { models, providers } = useModelLists();
+  const describe = (run: ConversationSummary) => {
+    const asked = models.find(({ id }) => id === run.lastModelId);
+    const time = formatTime(ranAt(run), language, text.never);
+    return asked ? `${time} · ${nameModel(asked, providers)}` : time;
+  };
   const latestFirst = useMemo(() => runs.toSorted((a, b) => ranAt(b) - ranAt(a)), [runs]);
   return (
     <section className="flex flex-col gap-3">
@@ -54,11 +58,7 @@ export function RunHistory({ runs, isLoading, onOpen }: RunHistoryProps) {
                     {text.openChat}
                   </span>
                 </span>
-                <span className="text-xs text-muted-foreground">
-                  {[formatTime(ranAt(run), language, text.never), nameOf(run.lastModelId)]
-                    .filter(Boolean)
-                    .join(' · ')}
-                </span>
+                <span className="text-xs text-muted-foreground">{describe(run)}</span>
               </button>
             </li>
           ))}

@@ -193,17 +193,22 @@ interface ModelRowProps {
   onChange: (modelId: string) => void;
 }
 
-/** Hidden when there is nothing to choose from. A stored model may also be known by its name at the endpoint. */
+/**
+ * Hidden when there is nothing to choose from. A stored model may also be known by its name at the endpoint, or have been
+ * deleted.
+ */
 function ModelRow({ models, modelId, onChange }: ModelRowProps) {
   const text = useText(SCHEDULE_FORM_TEXT);
   const chatModels = models.filter(({ kind }) => kind !== 'embedding');
-  if (chatModels.length < 2) return null;
   const chosen =
     chatModels.find((model) => model.id === modelId) ?? chatModels.find((model) => model.modelId === modelId);
+  const isGone = modelId !== '' && !chosen;
+  if (chatModels.length < 2 && !isGone) return null;
   return (
     <FormRow label={text.modelLabel}>
-      <Select value={chosen?.id ?? ''} onChange={({ target }) => onChange(target.value)}>
+      <Select value={chosen?.id ?? modelId} onChange={({ target }) => onChange(target.value)}>
         <option value="">{text.modelDefault}</option>
+        {isGone && <option value={modelId}>{text.modelGone}</option>}
         <ModelOptions models={chatModels} />
       </Select>
     </FormRow>

@@ -10,13 +10,13 @@ import { formatTime } from './format-schedule';
 const en = {
   finished: 'Scheduled task finished',
   failed: 'Scheduled task failed',
-  missed: 'These tasks did not run, because Marigrove was not running',
+  missed: 'Missed, because Marigrove was not running',
   close: 'Close',
 };
 const zh: typeof en = {
   finished: '定时任务已完成',
   failed: '定时任务失败',
-  missed: 'Marigrove 当时未运行，以下任务没有执行',
+  missed: 'Marigrove 未运行，错过了这些任务',
   close: '关闭',
 };
 const TEXT = { en, zh };

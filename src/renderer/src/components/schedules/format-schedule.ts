@@ -1,5 +1,5 @@
 import type { JobSchedule, ScheduleJob } from '../../../../shared/types/schedule';
-import type { Language } from '../../../../shared/types/settings';
+import type { Language, ModelConfig, ProviderConfig } from '../../../../shared/types/settings';
 import { localeOf } from '../../lib/language';
 import { SCHEDULE_TEXT } from './schedule-texts';
 
@@ -12,6 +12,10 @@ export function formatSchedule(schedule: JobSchedule, language: Language): strin
 
 export const formatTime = (ms: number | undefined, language: Language, never: string): string =>
   ms ? new Date(ms).toLocaleString(localeOf(language)) : never;
+
+/** With its provider, who reads what the job sends: a diary may be meant for a model at home. */
+export const nameModel = ({ name, providerId }: ModelConfig, providers: ProviderConfig[]): string =>
+  [name, providers.find(({ id }) => id === providerId)?.name].filter(Boolean).join(' · ');
 
 /** A job that is paused, switched off or done keeps the time of a run that will not come. */
 export const formatNextRun = (job: ScheduleJob, isEnabled: boolean, language: Language): string =>
