@@ -28,6 +28,9 @@ const { data } = appFolders();
 /** Changes with each build: the files of a new one do not fit a program that has started from the old ones. */
 const BUILD = statSync(fileURLToPath(import.meta.url)).mtimeMs;
 
+/** From the program's entry in the menu of programs. */
+const QUIT = '--quit';
+
 const instance = await claimSingleInstance(data, {
   message: { args: process.argv.slice(2), build: BUILD, screen: ownScreen() },
   onSecondStart(message) {
@@ -35,6 +38,10 @@ const instance = await claimSingleInstance(data, {
     if (typeof build === 'number' && build !== BUILD) {
       void desktop.quit();
       return 'make room';
+    }
+    if (textList(args).includes(QUIT)) {
+      void desktop.quit();
+      return 'stay';
     }
     if (isRecord(screen)) desktop.moveToScreen(screen as ScreenVariables);
     void startedUp.then(({ activate }) => activate(textList(args)));
@@ -57,6 +64,8 @@ if ('hasAnswered' in instance) {
   process.exit();
 }
 
+if (process.argv.includes(QUIT)) process.exit(); // nothing is running
+
 const browser = findBrowser();
 if (!browser) {
   console.error('Please install Chromium, Google Chrome or Microsoft Edge, which draws the window.');
@@ -69,6 +78,7 @@ const desktop = startDesktop({
   entry: {
     icon: inDist('../resources/icon.png'),
     command: [process.execPath, inDist('../scripts/start.mjs')],
+    quitArgument: QUIT,
   },
   browser,
   browserArguments: MARIGROVE_DEBUGGING ? ['--remote-debugging-port=0'] : [],

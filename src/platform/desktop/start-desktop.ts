@@ -17,7 +17,7 @@ export interface DesktopOptions {
   /** Window title until the page sets its own. */
   name: string;
   /** What desktops show for the program, and how they start it. */
-  entry?: Pick<DesktopEntry, 'icon' | 'command'>;
+  entry?: Pick<DesktopEntry, 'icon' | 'command' | 'quitArgument'>;
   /** The browser's program file. */
   browser: string;
   browserArguments?: string[];
