@@ -1,10 +1,18 @@
-import { deleteSession } from '../../platform/session-files';
+import { readFileSync } from 'node:fs';
+
+import { deleteSession, sessionPaths } from '../../platform/session-files';
+import { createPacer } from '../../platform/threads';
+import { tryTo } from '../../shared/values';
 import { disposeShellSession } from '../bash/bash-session';
+import { log } from '../logging/logger';
+import { deleteResults, resultsNamedIn } from '../tool-results/keep-result';
 import { activeChatRuns } from './active-chat-runs';
 import { getSessionsDir } from './data-folders';
 import { forgetConversation, getOpenConversation } from './open-sessions';
 import { pathsOfSession } from './session-paths';
 import { holdsMore } from './take-in-copies';
+
+const logger = log.scope('delete-conversation');
 
 const listeners = new Set<(sessionId: string) => void>();
 
@@ -25,6 +33,9 @@ export async function deleteConversation(sessionId: string): Promise<boolean> {
     ...(cached ? [cached.getSessionFile()] : []),
     ...pathsOfSession(sessionId, getSessionsDir()),
   ]);
+  const results = new Set(
+    [...paths].flatMap((path) => tryTo(() => resultsNamedIn(readFileSync(path))) ?? []),
+  );
   // Together with its copies: one that is left behind would bring the conversation back.
   const [own = '', ...copies] = paths;
   for (const copy of copies) if (!(await holdsMore(copy, own))) await deleteSession(copy);
@@ -32,5 +43,17 @@ export async function deleteConversation(sessionId: string): Promise<boolean> {
   forgetConversation(sessionId);
   activeChatRuns.abort(sessionId);
   disposeShellSession(sessionId);
+  await deleteUnnamed(results).catch((error) => logger.warn('Results of tools could not be deleted:', error));
   return paths.size > 0;
+}
+
+/** Deletes long results of tools that no other conversation names. */
+async function deleteUnnamed(results: Set<string>): Promise<void> {
+  const pause = createPacer();
+  for (const path of results.size > 0 ? sessionPaths(getSessionsDir()) : []) {
+    await pause();
+    const conversation = readFileSync(path);
+    for (const name of results) if (conversation.includes(name)) results.delete(name);
+  }
+  if (results.size > 0) deleteResults(results);
 }

@@ -7,6 +7,7 @@ import {
   readdirSync,
   readFileSync,
   renameSync,
+  rmSync,
   symlinkSync,
   utimesSync,
   writeFileSync,
@@ -22,6 +23,7 @@ import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { Conversation } from '../../shared/types/conversations';
 import type { ChatMessage, MessagePart } from '../../shared/types/messages';
 import { answerRequest } from '../ipc/handle';
+import { limitToolResult } from '../tool-results/limit-tool-result';
 import { setVaultPath } from '../vault/current-vault';
 import { activeChatRuns, runInSession } from './active-chat-runs';
 import { registerConversationHandlers } from './handlers';
@@ -270,6 +272,35 @@ test('a folder list that cannot be read is empty, and is kept when a folder is a
   mkdirSync(list); // exists, but is not a readable file
   await expect(ask(IPC_CHANNELS.FOLDER_CREATE, 'Four')).rejects.toThrow('EISDIR');
   expect(readdirSync(join(vault, '.marigrove')).sort()).toEqual([...later, 'folders.json.away'].sort());
+});
+
+test('long results of tools are deleted with their conversation, unless another one names them', async () => {
+  const keep = (session: MarigroveSessionManager, result: string) => {
+    const shown = limitToolResult(result, 1000, { toolName: 'bash', toolCallId: 'call' });
+    session.appendToolResult('call', 'bash', shown);
+    return shown;
+  };
+  const [one, other] = [await newSession('One'), await newSession('Other')];
+  const long = 'Account 1\n'.repeat(10_000);
+  keep(one, long);
+  keep(one, JSON.stringify({ stdout: long }));
+  other.appendUserMessage(`What is in this?\n${keep(one, long)}`);
+  const folder = join(vault, '.marigrove', 'tool-results');
+  expect(readdirSync(folder)).toHaveLength(3);
+
+  const elsewhere = `${vault}-elsewhere`;
+  renameSync(folder, elsewhere);
+  symlinkSync(elsewhere, folder);
+  const copy = readFileSync(one.getSessionFile());
+  await ask(IPC_CHANNELS.CONVERSATION_DELETE, one.getSessionId());
+  expect(readdirSync(elsewhere)).toHaveLength(3); // a link in a foreign vault may lead anywhere
+  rmSync(folder);
+  renameSync(elsewhere, folder);
+  writeFileSync(one.getSessionFile(), copy);
+  await ask(IPC_CHANNELS.CONVERSATION_DELETE, one.getSessionId());
+  expect(readdirSync(folder)).toHaveLength(1);
+  await ask(IPC_CHANNELS.CONVERSATION_DELETE, other.getSessionId());
+  expect(readdirSync(folder)).toEqual([]);
 });
 
 test('folders that two computers have made at the same time are all there, and a deleted one stays deleted', async () => {

@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs';
+import { existsSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { basename, join } from 'node:path';
 
@@ -18,9 +18,11 @@ export interface ResultSource {
   firstLine?: number;
 }
 
+const IN_VAULT = ['.marigrove', 'tool-results'];
+
 /** Writes a result to a new file in the vault, where the agent can read it in parts. Returns the path in the vault. */
 export function keepResult(content: string, { toolName, toolCallId }: ResultSource): string {
-  const folder = join(getVaultPath() || homedir(), '.marigrove', 'tool-results');
+  const folder = join(getVaultPath() || homedir(), ...IN_VAULT);
   makeFolder(folder);
 
   // Sanitized against path traversal: the id comes from the model's endpoint and may hold anything, even "../".
@@ -30,7 +32,7 @@ export function keepResult(content: string, { toolName, toolCallId }: ResultSour
     const path = numberedPath(join(folder, name), number);
     try {
       writeFileSync(path, content, { flag: 'wx' });
-      return `.marigrove/tool-results/${basename(path)}`;
+      return [...IN_VAULT, basename(path)].join('/');
     } catch (error) {
       if (!isRecord(error) || error.code !== 'EEXIST') throw error;
     }
@@ -38,3 +40,18 @@ export function keepResult(content: string, { toolName, toolCallId }: ResultSour
 }
 
 const sanitized = (text: string) => text.replace(/[^A-Za-z0-9_-]/g, '_');
+
+/** The names of the files that a conversation got in place of long results. */
+export const resultsNamedIn = (conversation: Buffer): string[] =>
+  Array.from(conversation.toString('latin1').matchAll(NAMED), ([, name = '']) => name);
+
+/** As `limitToolResult` names a file, in Latin letters alone. */
+const NAMED = /: \.marigrove\/tool-results\/([\w-]+\.txt)\]/g;
+
+export function deleteResults(names: Iterable<string>): void {
+  const vault = realpathSync(getVaultPath());
+  const folder = join(vault, ...IN_VAULT);
+  // The names come from a file that others may have written, and a link in a foreign vault may lead anywhere.
+  if (!existsSync(folder) || realpathSync(folder) !== folder) return;
+  for (const name of names) rmSync(join(folder, basename(name)), { force: true });
+}

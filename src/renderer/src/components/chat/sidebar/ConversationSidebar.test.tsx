@@ -217,7 +217,7 @@ test('several conversations are chosen and dealt with at once', async () => {
   press('All');
   press('Delete');
   await screen.findByText('Delete 3 conversations?');
-  screen.getByText('“About a”, “About b”, and “About c” will be deleted for good.');
+  screen.getByText(/^“About a”, “About b”, and “About c” will be deleted for good\./);
   fireEvent.click(within(screen.getByRole('alertdialog')).getByRole('button', { name: 'Delete' }));
   await waitFor(() => expect(on.onBatchDelete.mock.calls).toEqual([[['a', 'b', 'c']]]));
 });
