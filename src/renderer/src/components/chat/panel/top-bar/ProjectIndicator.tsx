@@ -5,8 +5,16 @@ import { useText } from '../../../../lib/language';
 import { DropdownMenu, MenuCheckItem, MenuLabel } from '../../../ui/Menu';
 
 const TEXT = {
-  en: { inbox: 'Inbox', switchProject: 'Switch Project', scanHint: 'Scanned from Vault "1. Project/"' },
-  zh: { inbox: '收件箱', switchProject: '切换 Project', scanHint: '从 Vault "1. Project/" 扫描' },
+  en: {
+    inbox: 'Inbox',
+    switchProject: 'Switch Project',
+    whatIsOne: 'Each folder in “1. Project” is a project',
+  },
+  zh: {
+    inbox: '收件箱',
+    switchProject: '切换 Project',
+    whatIsOne: '「1. Project」中的每个文件夹都是一个项目',
+  },
 };
 
 interface ProjectIndicatorProps {
@@ -56,7 +64,7 @@ export function ProjectIndicator({ projectId, onProjectChange }: ProjectIndicato
           </MenuCheckItem>
         ))}
       </div>
-      {projects.length > 0 && <MenuLabel>{text.scanHint}</MenuLabel>}
+      <MenuLabel>{text.whatIsOne}</MenuLabel>
     </DropdownMenu>
   );
 }
