@@ -2,6 +2,7 @@ import { fireEvent, render, screen } from '@testing-library/react';
 import { toast } from 'sonner';
 import { expect, test, vi } from 'vitest';
 
+import type { Goal } from '../../../../../../shared/types/goals';
 import { GoalStatusBar } from './GoalStatusBar';
 
 test('a goal that could not be set keeps its text for another try, and the person learns why', async () => {
@@ -46,6 +47,18 @@ test('with goal mode switched off the field closes, and the person learns why no
   fireEvent.keyDown(screen.getByRole('textbox'), { key: 'Enter' });
   await vi.waitFor(() => expect(told).toHaveBeenCalledOnce());
   expect(screen.queryByRole('textbox')).toBeNull();
+});
+
+test.each<[state: Partial<Goal>, isAnswering: boolean, said: string]>([
+  [{ status: 'active', pausedReason: 'turn_budget' }, true, 'In progress'], // it was resumed
+  [{ status: 'active' }, false, 'Goes on with your next message'],
+  [{ status: 'paused', pausedReason: 'user' }, false, 'Paused'],
+  [{ status: 'paused', pausedReason: 'turn_budget' }, true, 'Paused: all turns are used'],
+])('a goal that is %j is told as it stands, with an agent at work: %s', (state, isAnswering, said) => {
+  const goal = { description: 'Sort the inbox', turnsUsed: 1, turnBudget: 2, ...state } as Goal;
+  const nothing = { onSet: async () => null, onControl: async () => {}, onDone: () => {} };
+  render(<GoalStatusBar goal={goal} conversationId="a" isAnswering={isAnswering} {...nothing} />);
+  expect(screen.getByText(said)).toBeTruthy();
 });
 
 test('a goal that is being typed stays with its conversation', () => {

@@ -103,20 +103,18 @@ function StatusLine({
 }: { goal: Goal } & Pick<GoalStatusBarProps, 'isAnswering' | 'onControl' | 'onDone'>) {
   const text = useText(TEXT);
   const { status, description, turnsUsed, turnBudget, doneSummary } = goal;
-  const describeStatus = () => {
-    if (status === 'active' && !isAnswering) return text.waiting;
-    const reason = status === 'paused' ? goal.pausedReason : undefined; // an earlier one stays in the record
-    return reason && reason !== 'user' ? text.paused[reason] : text.status[status];
-  };
+  const state = describeState(goal, isAnswering, text);
   const Icon = STATUS_ICON[status];
   const share = Math.min(100, Math.round((turnsUsed / turnBudget) * 100));
   return (
     <>
       <Icon className="ml-1.75 size-3.5 shrink-0 text-primary" />
-      <span className="max-w-[45%] truncate font-medium" data-tip={description}>
+      <span className="max-w-[45%] min-w-16 shrink-[9] truncate font-medium" data-tip={description}>
         {description}
       </span>
-      <span className="shrink-0 text-muted-foreground">{describeStatus()}</span>
+      <span className="truncate text-muted-foreground" data-tip={state}>
+        {state}
+      </span>
       <span className="shrink-0 text-faint tabular-nums">{text.turns(turnsUsed, turnBudget || '∞')}</span>
       {status === 'active' && turnBudget > 0 && (
         <span className="h-1 w-16 shrink overflow-hidden rounded-full bg-muted">
@@ -146,6 +144,16 @@ function StatusLine({
       </span>
     </>
   );
+}
+
+function describeState(
+  { status, pausedReason }: Goal,
+  isAnswering: boolean,
+  text: (typeof TEXT)['en'],
+): string {
+  if (status === 'active' && !isAnswering) return text.waiting;
+  if (status !== 'paused' || !pausedReason || pausedReason === 'user') return text.status[status];
+  return text.paused[pausedReason];
 }
 
 function SetGoal({
