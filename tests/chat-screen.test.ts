@@ -79,6 +79,29 @@ test('messages sent during an answer are queued, and one of them can be sent fir
   await chat.shows('Tell me of tea', 'Assam', 'two', /two/, 'one', /one/, 'three', /three/);
 });
 
+test('after an answer that failed, queued messages and the goal say that they wait for the person', async () => {
+  let fail = () => {};
+  const until = new Promise<void>((resolve) => (fail = resolve));
+  chat.model.reply('Good morning!', async () => {
+    await until;
+    return { status: 400, body: { error: { message: 'Out of order' } } };
+  });
+  await chat.send('Hello');
+  await chat.shows('Hello', /Good morning/);
+  await chat.click('Set a goal');
+  await chat.page.keyboard.type('Sort the letters');
+  await chat.press('Enter');
+  await chat.send('Begin');
+  await chat.sees('In progress');
+  await chat.send('And then?');
+  await chat.sees('1 queued');
+  fail();
+  await chat.sees('Waiting for you: send each with its arrow');
+  await chat.sees('Goes on with your next message');
+  await chat.click('Send now');
+  await chat.page.waitForSelector('::-p-text(Waiting for you)', { hidden: true });
+});
+
 const buttonsBelowToasts = () =>
   chat.page.evaluate(`[...document.querySelectorAll('button')].filter((button) => {
     const { left, top, right, bottom } = button.getBoundingClientRect();

@@ -106,6 +106,29 @@ test('the calls of a sub-agent count for the budget of the goal, which it cannot
   ]);
 });
 
+test('messages from elsewhere are answered between the turns of a goal, and the last of them goes on with it', async () => {
+  const { model, session, say } = await openConversation();
+  const questions = () =>
+    model.requests.filter(({ system }) => !/目标达成判断器/.test(system)).map((one) => one.question);
+  const verdict = () => (questions().at(-1)?.startsWith('【目标续跑】') ? 'done' : 'continue');
+  model.replyTo(/目标达成判断器/, () => `{"verdict":"${verdict()}","reason":"Sorted."}`);
+  let others: Promise<unknown>[] = [];
+  model.reply(() => {
+    others = [say('Not the photos'), say('Nor the letters')];
+    return 'I begin.';
+  });
+  await say('/goal Sort the attic\nBegin');
+  expect(session.getLastSessionMeta()?.goal?.status).toBe('active');
+  await Promise.all(others);
+  expect(questions()).toEqual([
+    'Begin',
+    'Not the photos',
+    'Nor the letters',
+    expect.stringMatching(/^【目标续跑】/),
+  ]);
+  expect(session.getLastSessionMeta()?.goal).toMatchObject({ status: 'done', turnsUsed: 4 });
+});
+
 test('images are sent to a model with vision, and only the text is stored', async () => {
   const { model, say, kept } = await openConversation();
   model.reply('Three boxes.');
