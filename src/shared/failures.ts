@@ -472,6 +472,10 @@ export const FAILURES = {
     'This run has no user who could answer. Go on without, in a way that can be undone, and say so at the end.',
     { zh: '此次运行没有可以回答的用户。请在没有答复的情况下继续，采用可以撤销的方式，并在最后说明。' },
   ),
+  oneProviderFailed: row(
+    'The provider {name} has failed. Others are set up: {others}. Load the skill of one of them for its request. Reason: {reason}',
+    { en: 'The provider {name} has failed: {reason}', zh: '供应商 {name} 请求失败：{reason}' },
+  ),
   allFetchProvidersFailed: row('All fetch providers failed ({n} tried). Last: {reason}', {
     zh: '已尝试 {n} 个供应商，均失败。最后的原因：{reason}',
   }),

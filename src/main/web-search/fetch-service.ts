@@ -33,7 +33,7 @@ export async function executeFetchUrl(
   if (!request.url || providers.length === 0) return executeBuiltinFetch(url, signal);
   const fetchThrough = (provider: SearchProviderConfig) => executeSingleFetch(provider, url, request);
   const named = providers.find(({ id }) => id === providerId);
-  return named ? fetchThrough(named) : runFallback(providers, 'Fetch', fetchThrough);
+  return named ? fetchThrough(named) : runFallback(providers, request.url, 'Fetch', fetchThrough);
 }
 
 /** SSRF protection: `validateUrl` also checks redirects, because a page may redirect to an internal address. */

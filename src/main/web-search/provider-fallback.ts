@@ -1,3 +1,4 @@
+import { mayShareSecrets } from '../../platform/http';
 import { FAILURES, errorOf, textOf } from '../../shared/failures';
 import type { SearchConfig, SearchProviderConfig } from '../../shared/types/settings';
 import { messageOf } from '../../shared/values';
@@ -24,14 +25,21 @@ export function getOrderedProviders({ providers }: SearchConfig): SearchProvider
   return enabled.toSorted((a, b) => Number(b.isDefault) - Number(a.isDefault));
 }
 
-/** Tries one provider after the other and answers with the first success. */
+/**
+ * Sends a request through the providers of its site, one after the other, and answers with the first success. Others would
+ * need another request, so the model is told their names.
+ */
 export async function runFallback<Answer>(
   providers: SearchProviderConfig[],
+  address: unknown,
   label: 'Fetch' | 'Search',
   operation: (provider: SearchProviderConfig) => Promise<Answer>,
 ): Promise<Answer> {
+  const own = await providersAt(address, providers);
+  const asked = own.length > 0 ? own : providers.slice(0, 1);
+  const others = providers.filter((provider) => !asked.includes(provider)).map(({ id }) => id);
   const failures: { kind: string; message: string }[] = [];
-  for (const provider of providers) {
+  for (const provider of asked) {
     try {
       return await operation(provider);
     } catch (error) {
@@ -41,13 +49,31 @@ export async function runFallback<Answer>(
       failures.push({ kind, message: row ? textOf(row, { reason: message }) : message });
     }
   }
+  const reason = failures.at(-1)?.message ?? '';
+  if (others.length > 0) {
+    const name = asked.map(({ id }) => id).join(', ');
+    throw errorOf(FAILURES.oneProviderFailed, { name, others: others.join(', '), reason });
+  }
+  if (failures.length === 1) throw new Error(reason);
   if (failures.every(({ kind }) => kind === 'auth')) {
     throw errorOf(FAILURES.allKeysRefused);
   }
   const { allFetchProvidersFailed, allSearchProvidersFailed } = FAILURES;
-  const reason = failures.at(-1)?.message ?? '';
   throw errorOf(label === 'Fetch' ? allFetchProvidersFailed : allSearchProvidersFailed, {
     n: failures.length,
     reason,
   });
+}
+
+/** Those whose site the address belongs to: each provider has endpoints of its own. */
+async function providersAt(
+  address: unknown,
+  providers: SearchProviderConfig[],
+): Promise<SearchProviderConfig[]> {
+  if (typeof address !== 'string' || !URL.canParse(address)) return [];
+  const url = new URL(address);
+  const isOwn = await Promise.all(
+    providers.map(async ({ baseURL }) => URL.canParse(baseURL) && mayShareSecrets(new URL(baseURL), url)),
+  );
+  return providers.filter((_, index) => isOwn[index]);
 }

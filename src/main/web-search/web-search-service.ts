@@ -13,7 +13,7 @@ export interface WebSearchAnswer {
 export const isSearchReady = (config: SearchConfig | undefined): boolean =>
   config?.providers.some(({ enabled }) => enabled) ?? false;
 
-/** Sends the request through the named provider, or else through all of them until one answers. */
+/** Sends the request through the named provider, or else through those of its site until one answers. */
 export async function executeWebSearch(
   query: string,
   providerId: string | undefined,
@@ -29,7 +29,7 @@ export async function executeWebSearch(
     return { tool: 'web_search', provider: provider.id, query, results };
   };
   const named = providers.find(({ id }) => id === providerId);
-  return named ? search(named) : runFallback(providers, 'Search', search);
+  return named ? search(named) : runFallback(providers, request.url, 'Search', search);
 }
 
 async function searchThrough(provider: SearchProviderConfig, request: ProviderRequest): Promise<unknown> {

@@ -128,7 +128,12 @@ test('a redirect to an internal address is refused', async () => {
 
 const allFailed = 'Search failed: All search providers failed (2 tried). Last: ';
 test.each<[string, string | undefined, (key: unknown) => PlayedAnswer, unknown]>([
-  ['the next one answers', 'brave', (key) => (key ? { status: 500 } : { body: '{}' }), { provider: 'exa' }],
+  [
+    'the next one of the site answers',
+    'brave',
+    (key) => (key === 'Bearer geheim-bocha' ? { status: 500 } : { body: '{}' }),
+    { provider: 'second' },
+  ],
   [
     'no key is right',
     undefined,
@@ -140,16 +145,29 @@ test.each<[string, string | undefined, (key: unknown) => PlayedAnswer, unknown]>
   [
     'each has another problem',
     'unknown',
-    (key) => ({ status: key ? 401 : 429, body: 'slow down, "token": "0123456789"' }),
+    (key) => ({ status: key === 'Bearer second' ? 429 : 401, body: 'slow down, "token": "0123456789"' }),
     { error: `${allFailed}API 限额: HTTP 429: slow down, "[REDACTED]` },
   ],
-  ['a named one fails', 'exa', () => ({ status: 503, body: 'x' }), { error: 'Search failed: HTTP 503: x' }],
+  ['a named one fails', 'bocha', () => ({ status: 503, body: 'x' }), { error: 'Search failed: HTTP 503: x' }],
 ])('when %s, the answer says so', async (_, named, answer, expected) => {
-  // Both providers send the request to the same URL, so only the one whose site it is adds its API key.
+  setSearchConfig({
+    providers: [bocha, { ...bocha, id: 'second', apiKey: 'second' }],
+    defaultProviderId: '',
+  });
   const { at, requests } = await playSites((request) => answer(authOf(request)));
   const found = await search({ provider: named, request: { url: at('api.bocha.test') } });
   expect(found).toMatchObject(expected as object);
-  expect(requests).toHaveLength(named === 'exa' ? 1 : 2);
+  expect(requests).toHaveLength(named === 'bocha' ? 1 : 2);
+});
+
+test('a provider of another site is not asked with this request, but named to the model', async () => {
+  const { at, requests } = await playSites({ status: 429, body: 'limit' });
+  expect(await search({ request: { url: at('api.exa.test') } })).toEqual({
+    error: expect.stringMatching(
+      /^Search failed: The provider exa has failed\. Others are set up: bocha\. .* 429: limit$/,
+    ),
+  });
+  expect(requests.map(authOf)).toEqual(['geheim-exa']);
 });
 
 test('without a provider the model is told how to get one', async () => {
@@ -157,7 +175,7 @@ test('without a provider the model is told how to get one', async () => {
   expect(await search({})).toMatchObject({ error: 'NOT_CONFIGURED' });
   setSearchConfig({ providers: [exa, bocha], defaultProviderId: '' });
   expect(await search({})).toEqual({
-    error: expect.stringContaining(`${allFailed}No request.url provided.`),
+    error: expect.stringContaining('No request.url provided.'),
   });
 });
 

@@ -3,7 +3,8 @@ import { plural } from '../../../lib/plural';
 
 const en = {
   title: 'Web Search',
-  description: 'Configure web search for AI. Fill in API Key to enable, supports multi-provider fallback.',
+  description:
+    'Configure web search for AI. Fill in an API key to enable a provider. When one fails, the agent can ask another.',
   resetHint: 'Search tools require Skills for API endpoint info',
   reset: 'Reset Skills',
   resetDone: 'Preset Skills updated: ',
@@ -35,7 +36,7 @@ const en = {
 
 const zh: typeof en = {
   title: '网络搜索',
-  description: '配置 AI 联网搜索工具。填写 API Key 后即可启用，支持多供应商自动切换。',
+  description: '配置 AI 联网搜索工具。填写 API Key 后即可启用。某个供应商失败时，AI 可以改用其他供应商。',
   resetHint: '搜索工具依赖 Skills 提供 API 端点信息',
   reset: '重置 Skills',
   resetDone: 'Preset Skills 已更新: ',
