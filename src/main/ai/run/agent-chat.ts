@@ -140,11 +140,17 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
     if (isEmpty && !signal.aborted) throw errorOf(FAILURES.emptyAnswer);
     if (session) {
       const { providerId, modelId: modelName } = config;
-      const goalAgent = { state: agent.state, prompt: ask };
-      const countTokens = () => spentTokens;
-      const isAwaited = () => activeChatRuns.isAwaited(sessionId);
-      const goalRun = { agent: goalAgent, session, sender, providerId, modelName, signal, compactIfDue };
-      await pursueGoal({ ...goalRun, countTokens, isAwaited });
+      await pursueGoal({
+        agent: { state: agent.state, prompt: ask },
+        session,
+        sender,
+        providerId,
+        modelName,
+        signal,
+        compactIfDue,
+        countTokens: () => spentTokens,
+        isAwaited: () => activeChatRuns.isAwaited(sessionId),
+      });
     }
     if (usage) reportUsage(chat, usage);
     // The answer is complete: a compaction that fails now is a notice in the window, not an error of the answer.

@@ -209,7 +209,7 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     name: { en: 'Goal', zh: '目标' },
     title: { en: 'Goal Mode', zh: '目标模式' },
     description: {
-      en: 'Goal-oriented dialogue: set a goal and the AI auto-continues until achieved, judged by an independent model.',
+      en: 'Goal-oriented dialogue: set a goal and the AI auto-continues until achieved, judged independently.',
       zh: '目标导向对话：设定目标后 AI 自动续跑直到达成，由独立判断器判定完成。',
     },
     panel: GoalSettingsPanel,

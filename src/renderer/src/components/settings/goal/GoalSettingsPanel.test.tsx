@@ -32,7 +32,10 @@ test('every change is saved with those before it, and the judge is one of the ch
 
   const judge = screen.getByRole<HTMLSelectElement>('combobox', { name: 'Judge Model' });
   expect(judge.value).toBe('1');
-  expect([...judge.options].map(({ text }) => text)).toEqual(['Use primary model', 'Small (small)']);
+  expect([...judge.options].map(({ text }) => text)).toEqual([
+    'The model of the conversation',
+    'Small (small)',
+  ]);
   const turns = screen.getByRole<HTMLInputElement>('spinbutton', { name: 'Default Turn Budget' });
   await act(async () => {
     fireEvent.click(screen.getByRole('switch', { name: 'Enable Goal Mode' }));

@@ -63,7 +63,7 @@ export function GoalSettingsPanel() {
           </SettingRow>
           {settings.judgeEnabled && (
             <SettingRow label={text.judgeModel} hint={text.judgeModelDesc}>
-              <JudgeSelect {...settings} noneLabel={text.primaryModel} onChange={change} />
+              <JudgeSelect {...settings} noneLabel={text.sameModel} onChange={change} />
             </SettingRow>
           )}
         </>

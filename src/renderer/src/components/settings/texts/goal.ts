@@ -1,7 +1,7 @@
 const en = {
   title: 'Goal Mode',
   description:
-    'Goal-oriented dialogue: set a goal, the AI auto-continues until achieved, judged by an independent model, with dual budgets (turn + token).',
+    'Goal-oriented dialogue: set a goal, the AI auto-continues until achieved, judged independently, with dual budgets (turn + token).',
   enable: 'Enable Goal Mode',
   enableDesc: 'When off, chat stays in normal mode',
   turns: 'Default Turn Budget',
@@ -13,8 +13,8 @@ const en = {
   judgeDesc:
     'After each turn a model judges whether the goal is reached. Off: the goal pauses after each turn until you resume it.',
   judgeModel: 'Judge Model',
-  judgeModelDesc: 'Empty = primary model; a cheap/fast model is recommended',
-  primaryModel: 'Use primary model',
+  judgeModelDesc: 'A cheap/fast model is recommended',
+  sameModel: 'The model of the conversation',
   saved: 'Saved',
 };
 
@@ -32,8 +32,8 @@ const zh: typeof en = {
   judge: '独立判断器',
   judgeDesc: '每轮结束后由模型判定目标是否达成。关闭后，目标每轮结束都会暂停，需手动恢复。',
   judgeModel: '判断器模型',
-  judgeModelDesc: '留空则用主对话模型；建议选便宜/快速的模型',
-  primaryModel: '使用主模型',
+  judgeModelDesc: '建议选便宜/快速的模型',
+  sameModel: '当前对话的模型',
   saved: '已保存',
 };
 
