@@ -9,7 +9,10 @@ import {
   statSync,
   utimesSync,
 } from 'node:fs';
-import { extname, join } from 'node:path';
+import { dirname, extname, join } from 'node:path';
+
+/** Conversations, lists, notes and databases. */
+const SYNCED = /\.(?:jsonl?|md|db)$/;
 
 /**
  * Plays a sync service between the same folder on several computers. Returns how to run it once, which answers with the
@@ -26,6 +29,7 @@ export function syncFolders(folders: readonly string[]): () => number {
     existsSync(join(folder, name)) ? readFileSync(join(folder, name), 'latin1') : undefined;
   const timeIn = (folder: string, name: string) => statSync(join(folder, name)).mtimeMs;
   const put = (source: string, target: string) => {
+    mkdirSync(dirname(target), { recursive: true });
     copyFileSync(source, `${target}.tmp`);
     utimesSync(`${target}.tmp`, new Date(), statSync(source).mtime);
     renameSync(`${target}.tmp`, target);
@@ -48,7 +52,8 @@ export function syncFolders(folders: readonly string[]): () => number {
     }
   }
 
-  const namesIn = (folder: string) => readdirSync(folder).filter((name) => /\.jsonl?$/.test(name));
+  const namesIn = (folder: string) =>
+    readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter((name) => SYNCED.test(name));
   return () => {
     const earlier = copies;
     for (const name of new Set([...known.keys(), ...folders.flatMap(namesIn)])) syncFile(name);

@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
-import { existsSync } from 'node:fs';
+import { existsSync, rmSync } from 'node:fs';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 
 import { createPacer, isDatabaseDamage } from '../../platform/threads';
+import { FAILURES, isFailure } from '../../shared/failures';
 import { MEMORIES_CHANGED } from '../../shared/internal-channels';
 import type { MemoryEntry, MemoryItem } from '../../shared/types/memory';
 import { tryTo } from '../../shared/values';
@@ -11,9 +12,9 @@ import { sendToMainWindow } from '../ipc/main-window';
 import { log } from '../logging/logger';
 import { isVaultMissing } from '../vault/files/vault-folder';
 import { withdrawText } from './consolidation/extract-buffer';
-import { listVersion, loadStore, saveStore, updateItems } from './memory-list';
+import { deletionsOf, listVersion, loadStore, updateItems } from './memory-list';
 import { refreshAggregatesSoon } from './notes/aggregate-notes';
-import { isNoteNewer, isRewritten, withNote } from './notes/compare-notes';
+import { hasNewerText, hasOtherText, isNoteNewer, isRewritten, withNote } from './notes/compare-notes';
 import { asInNote } from './notes/memory-files';
 import {
   changeNoteId,
@@ -21,6 +22,7 @@ import {
   forgetNote,
   getMemoryDir,
   getMemoryFsContext,
+  isEarlierNote,
   isOwnNote,
   keepNote,
   knownPaths,
@@ -39,6 +41,8 @@ import {
   getMemoryEntry,
   hasOtherEntries,
   insertMemoryEntry,
+  listDeletions,
+  markDeleted,
   NOTES,
   wasMemoryDeleted,
   withoutFlush,
@@ -46,7 +50,7 @@ import {
   type MemoryDb,
 } from './store/memory-db';
 import { computeContentHash, estimateTokenCount, normalizeMemoryState } from './store/memory-entry-utils';
-import { compareItem, memoryItemToEntry } from './store/memory-item';
+import { compareItem, memoryItemToEntry, withItem } from './store/memory-item';
 import { memoryThread } from './store/memory-thread';
 import { isLocked, whenUnlocked } from './store/when-unlocked';
 
@@ -76,7 +80,7 @@ let knownList: { db: MemoryDb; version: string } | undefined;
 interface DeletedMemory {
   entry: MemoryEntry;
   items: MemoryItem[];
-  writeNote: () => void;
+  writeNote: (newId: string) => void;
 }
 const deletedMemories = new WeakMap<MemoryDb, Map<string, DeletedMemory>>();
 
@@ -102,20 +106,32 @@ function writeRow(db: MemoryDb, given: MemoryEntry): MemoryEntry {
   return entry;
 }
 
-/** Memories whose notes could not be written, because the vault's disk was away. */
-const unwrittenNotes = new Set<string>();
+/** Memories whose notes could not be written: the disk was away or full, or another program had locked a file. */
+const unwrittenNotes = new WeakMap<MemoryDb, Set<string>>();
+/** After one more failure; before, the next use of the memory tries it again. */
+const RETRY_NOTES_MS = 60_000;
+const retryNotesAt = new WeakMap<MemoryDb, number>();
 
 /** Writes the notes that could not be written, once the memory folder can be reached again. */
 export async function writeMissedNotes(db: MemoryDb): Promise<void> {
   const place = getMemoryFsContext();
-  if (unwrittenNotes.size === 0 || !place || isVaultMissing(place.vaultPath)) return;
-  const ids = [...unwrittenNotes];
-  unwrittenNotes.clear();
+  if (areNotesWritten(db) || Date.now() < (retryNotesAt.get(db) ?? 0)) return;
+  if (!place || isVaultMissing(place.vaultPath)) return;
+  const ids = [...(unwrittenNotes.get(db) ?? [])];
+  unwrittenNotes.delete(db);
   await refreshNotes(db, ids);
+  if (!areNotesWritten(db)) retryNotesAt.set(db, Date.now() + RETRY_NOTES_MS);
 }
 
-/** A failed note is only logged, because the row is the record. */
+export const areNotesWritten = (db: MemoryDb): boolean => !unwrittenNotes.has(db);
+
 function writeNote(db: MemoryDb, entry: MemoryEntry): void {
+  writeNoteOrLater(db, entry);
+  followNotes(db);
+}
+
+/** A failed note is only logged and written later, because the row is the record. */
+export function writeNoteOrLater(db: MemoryDb, entry: MemoryEntry): void {
   const place = getMemoryFsContext();
   try {
     if (place) {
@@ -127,12 +143,12 @@ function writeNote(db: MemoryDb, entry: MemoryEntry): void {
     }
   } catch (error) {
     logger.warn(`记忆 .md 写入失败（DB 已写）: ${entry.id}`, error);
-    if (place && isVaultMissing(place.vaultPath)) {
-      unwrittenNotes.add(entry.id);
+    // Of a category whose folder would lie outside the vault, no note can ever be written.
+    if (!isFailure(error, FAILURES.outsideVault)) {
+      unwrittenNotes.set(db, (unwrittenNotes.get(db) ?? new Set()).add(entry.id));
       tryTo(() => writeMark(db, NOTES, 'unwritten')); // for the next start, should the program end before
     }
   }
-  followNotes(db);
 }
 
 const isListKnown = (db: MemoryDb): boolean => knownList?.db === db && knownList.version === listVersion();
@@ -162,10 +178,11 @@ export async function upsertMemoryEntry(
   return { entry, embedded: await embedEntry(db, entry, embeddingModelId), dedup: 'insert' };
 }
 
-/** The id is derived from the text, but may belong to a memory that was edited since. */
+/** The id is derived from the text, but may belong to a memory that was edited or deleted since. */
 function findFreeId(db: MemoryDb, wanted: string): string {
   let id = wanted;
-  for (let number = 2; getMemoryEntry(db, id); number++) id = `${wanted}-${number}`;
+  const isTaken = () => getMemoryEntry(db, id) !== null || wasMemoryDeleted(db, id);
+  for (let number = 2; isTaken(); number++) id = `${wanted}-${number}`;
   return id;
 }
 
@@ -207,26 +224,27 @@ export const changeMemory = (
     return entry && storeMemory(db, change(entry));
   });
 
-export const deleteMemoryEntryFully = (db: MemoryDb, id: string): Promise<void> =>
-  whenUnlocked(() => deleteNow(db, id));
+export async function deleteMemoryEntryFully(db: MemoryDb, id: string): Promise<void> {
+  await whenUnlocked(() => deleteNow(db, id));
+}
 
-function deleteNow(db: MemoryDb, id: string): void {
+function deleteNow(db: MemoryDb, id: string): MemoryEntry | null {
   takeInNotesOf(db, id); // a copy that a person has rewritten becomes a memory of its own
   const entry = getMemoryEntry(db, id);
   const items = loadStore().memories.filter((item) => item.id === id);
   const writeNote = keepNote(id);
   deleteMemoryEntryRow(db, id);
-  keepList(db, () => updateItems([], { deleted: [id] }));
-  if (!entry) return;
+  keepList(db, () => updateItems([], { deleted: new Map([[id, Date.now()]]) }));
+  if (!entry) return null;
   const deleted = deletedMemories.get(db) ?? new Map<string, DeletedMemory>();
   deletedMemories.set(db, deleted.set(id, { entry, items, writeNote }));
   withdrawText(entry.content);
   const place = getMemoryFsContext();
-  if (!place) return;
-  if (!deleteEntryFile(place.vaultPath, place.memoryDirName, entry)) {
+  if (place && !deleteEntryFile(place.vaultPath, place.memoryDirName, entry)) {
     logger.warn(`记忆 .md 删除失败: ${id}`);
   }
   refreshAggregatesSoon(db);
+  return entry;
 }
 
 /** Writes the notes of memories whose rows the consolidation has changed. */
@@ -240,15 +258,45 @@ export async function refreshNotes(db: MemoryDb, ids: readonly string[]): Promis
 
 /** Undo of a deletion: the memory comes back whole, with its state, its counters and its note. Null for any other id. */
 export const restoreMemory = (db: MemoryDb, id: string): Promise<MemoryEntry | null> =>
-  whenUnlocked(() => {
-    const deleted = deletedMemories.get(db)?.get(id);
-    if (!deleted || getMemoryEntry(db, id)) return null;
-    tryTo(deleted.writeNote); // before the row, so that the properties which a person has added stay in it
-    const entry = storeMemory(db, deleted.entry);
-    keepList(db, () => updateItems([], { added: deleted.items }));
-    deletedMemories.get(db)?.delete(id);
-    return entry;
-  });
+  whenUnlocked(() => restoreNow(db, id));
+
+/** With another id, because every computer deletes those that were deleted once. */
+function restoreNow(db: MemoryDb, deletedId: string): MemoryEntry | null {
+  const deleted = deletedMemories.get(db)?.get(deletedId);
+  if (!deleted) return null;
+  const id = randomUUID();
+  tryTo(() => deleted.writeNote(id)); // before the row, so that the properties which a person has added stay in it
+  const entry = storeMemory(db, { ...deleted.entry, id });
+  keepList(db, () => updateItems([], { added: deleted.items.map((item) => ({ ...item, id })) }));
+  deletedMemories.get(db)?.delete(deletedId);
+  return entry;
+}
+
+/** The deletions in the list that were last read in. */
+const knownDeletions = new WeakMap<MemoryDb, string[]>();
+const NONE: string[] = [];
+
+/**
+ * Deletes what was deleted on another computer, or while the database could not be opened. A text that somebody has written
+ * after the deletion, on a computer that did not know of it, stays as a new memory.
+ */
+export async function takeInDeletions(db: MemoryDb): Promise<void> {
+  const { deletedIds = NONE } = loadStore();
+  if (knownDeletions.get(db) === deletedIds) return;
+  const deletions = deletionsOf(loadStore());
+  const present = getMemoryEntriesByIds(db, [...deletions.keys()]);
+  for (const [id, deletedAt] of deletions) {
+    if (!present.has(id)) continue;
+    await whenUnlocked(() => {
+      const entry = deleteNow(db, id);
+      if (entry && entry.content_updated_at > deletedAt) restoreNow(db, id);
+    });
+  }
+  await whenUnlocked(() => markDeleted(db, deletions));
+  keepList(db, () => updateItems([], { deleted: listDeletions(db) })); // an older program has written them there alone
+  knownDeletions.set(db, loadStore().deletedIds ?? NONE);
+  if (present.size > 0) sendToMainWindow(MEMORIES_CHANGED);
+}
 
 /**
  * Reads in what a person has written into the notes of a memory a moment ago. Has to run before the memory is changed or
@@ -284,8 +332,16 @@ export async function takeInNotes(
   }
   if (changed.length === 0) return;
   refreshItems(db, changed); // once, because each time the whole list is written
+  await refreshNotes(db, changed.filter(hasEarlierNote));
   logger.info(`took in ${changed.length} memory notes`);
   void updateIndex();
+}
+
+/** After two computers have each written a note of the same memory. None that a person is editing is written again. */
+function hasEarlierNote(id: string): boolean {
+  const [own = '', ...others] = notesOf(id);
+  const note = others.length > 0 ? readEntryFile(own) : null;
+  return note !== null && !isRewritten(note);
 }
 
 /** The notes among these that have a new path and still the text of their memory. */
@@ -322,20 +378,33 @@ function takeInNote(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | 
   }
   const row = getMemoryEntry(db, note.id);
   const isDeleted = !row && wasMemoryDeleted(db, note.id);
-  if (isDeleted && !isRewritten(note)) return undefined;
+  if (isDeleted && !isRewritten(note)) {
+    rmSync(path); // a sync service has brought it back
+    return undefined;
+  }
   if (!isDeleted && isOwnNote(note.id, path)) {
     if (!row) return writeRow(db, note);
-    const hasOtherText = asInNote(row.content) !== note.content;
-    return (isLive && hasOtherText) || isNoteNewer(note, row) ? writeRow(db, withNote(row, note)) : undefined;
+    // The text may be an earlier one that an editor has brought back. Another computer would have written a later date.
+    const isEdited =
+      isRewritten(note, row) || (isLive && hasOtherText(note, row) && note.updated_at <= row.updated_at);
+    return isEdited || isNoteNewer(note, row) ? writeRow(db, withNote(row, note, isEdited)) : undefined;
   }
   if (!isRewritten(note, row)) {
-    if (!row || !isNoteNewer(note, row)) return undefined;
-    makeOwnNote(note.id, path); // a sync service may bring the new note of a memory before it removes the old one
+    if (!row) return undefined;
+    if (!isNoteNewer(note, row)) return isLeftOver(path, note, row) ? row : undefined;
+    // A sync service may bring the new note of a memory before it removes the old one.
+    if (hasNewerText(note, row) || !hasOtherText(note, row)) makeOwnNote(note.id, path);
     return writeRow(db, withNote(row, note));
   }
   const id = randomUUID();
   changeNoteId(path, id);
   return writeRow(db, { ...note, id });
+}
+
+/** Whether the note can go, once the memory's own one says all that is in the row. */
+function isLeftOver(path: string, note: MemoryEntry, row: MemoryEntry): boolean {
+  const place = getMemoryFsContext();
+  return place !== null && isEarlierNote(getMemoryDir(place.vaultPath, place.memoryDirName), path, note, row);
 }
 
 /** Reads in the notes that were changed while no watcher was running. A new store reads every note. */
@@ -375,13 +444,13 @@ export async function takeInList(db: MemoryDb): Promise<void> {
   const version = listVersion();
   const { memories } = loadStore();
   const giveWay = createPacer();
-  const deleted: string[] = [];
+  const deleted = new Map<string, number>();
   const { newer, outdated } = await memoryThread(db)('compareList', memories);
   for (const item of newer) {
     try {
       await whenUnlocked(() => {
         const row = getMemoryEntry(db, item.id);
-        if (!row && wasMemoryDeleted(db, item.id)) deleted.push(item.id);
+        if (!row && wasMemoryDeleted(db, item.id)) deleted.set(item.id, Date.now());
         else if (compareItem(item, row) === 'newer') writeNote(db, writeRow(db, withItem(row, item)));
       });
     } catch (error) {
@@ -390,9 +459,13 @@ export async function takeInList(db: MemoryDb): Promise<void> {
     await giveWay();
   }
   knownList = { db, version };
-  refreshItems(db, outdated);
-  if (deleted.length > 0) keepList(db, () => updateItems([], { deleted }));
+  // Of some, only the text was newer, or only the rest.
+  refreshItems(db, [...outdated, ...newer.filter((item) => isOutdated(db, item)).map(({ id }) => id)]);
+  if (deleted.size > 0) keepList(db, () => updateItems([], { deleted }));
 }
+
+const isOutdated = (db: MemoryDb, item: MemoryItem): boolean =>
+  compareItem(item, getMemoryEntry(db, item.id)) === 'older';
 
 /** Writes the items of changed memories, as far as they are in the list. */
 function refreshItems(db: MemoryDb, changed: readonly string[]): void {
@@ -403,25 +476,4 @@ function refreshItems(db: MemoryDb, changed: readonly string[]): void {
     listed.map(({ id }) => id),
   );
   keepList(db, () => updateItems([...rows.values()]));
-}
-
-function withItem(row: MemoryEntry | null, item: MemoryItem): MemoryEntry {
-  const entry = memoryItemToEntry(item);
-  if (!row) return entry;
-  const { content, category, enabled, updated_at } = entry;
-  return { ...withText(row, content), category, enabled, updated_at };
-}
-
-/** The summary and the conflicts belong to the old text. */
-export const withText = (entry: MemoryEntry, content: string): MemoryEntry =>
-  content === entry.content
-    ? entry
-    : { ...entry, content, summary: null, conflict_with: null, file_path: null };
-
-/** Deletes what a person has deleted while the database could not be opened. */
-export async function deleteMissedItems(db: MemoryDb): Promise<void> {
-  const { deletedIds = [], ...store } = loadStore();
-  if (deletedIds.length === 0) return;
-  for (const id of deletedIds) await deleteMemoryEntryFully(db, id);
-  saveStore({ ...store, memories: loadStore().memories });
 }

@@ -1,29 +1,45 @@
-import { existsSync, statSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 
-import { readPlainFileSync, setAside, writeFileAtomicSync } from '../../platform/files';
+import {
+  changeSharedJson,
+  copiesOf,
+  fileState,
+  readPlainFileSync,
+  readSharedJson,
+  type SharedJson,
+  writeFileAtomicSync,
+} from '../../platform/files';
 import type { MemoryEntry, MemoryItem } from '../../shared/types/memory';
-import { isRecord, messageOf, parseRecord, tryTo } from '../../shared/values';
+import { isRecord, messageOf, parseRecord, textList, tryTo } from '../../shared/values';
 import { log } from '../logging/logger';
 import { requireVaultPath } from '../vault/current-vault';
 import { makeFolder } from '../vault/files/vault-folder';
 import { getMemoryVault } from './store/memory-db';
+import { memoryItemToEntry, withChanges, withItem } from './store/memory-item';
 
 /**
- * JSON list of the memories that were added on the memory screen. Other programs read it, so its format is fixed. It is
- * written from the rows; while the database cannot be opened, it takes the changes itself.
+ * JSON list of the memories that were added on the memory screen, and of all deleted ones. Other programs read it, so its
+ * format is fixed. It is written from the rows; while the database cannot be opened, it takes the changes itself.
  */
 export interface MemoryStore {
   version: number;
   /** In insertion order. */
   memories: MemoryItem[];
   lastUpdated: number;
-  /** Deleted while the database could not be opened; its rows go as soon as it can. */
+  /** Kept for good, so that no other computer brings a deleted memory back. */
   deletedIds?: string[];
+  /** Times of the deletions, in epoch milliseconds, by id. Other programs write only the ids. */
+  deletedAt?: Record<string, unknown>;
 }
 
+/** Times of deletions by id; infinite when another program has not written it. */
+export type Deletions = ReadonlyMap<string, number>;
+
+const logger = log.scope('memory');
+
 /** The list as it was last read or written. Reading thousands of memories at each change would block the windows. */
-let cached: { version: string; store: MemoryStore } | undefined;
+let cached: { version: string; store: MemoryStore; isSingle: boolean } | undefined;
 
 export function getMemoriesDir(): string {
   const folder = memoriesFolder();
@@ -35,40 +51,91 @@ export const getStorePath = (): string => join(memoriesFolder(), 'store.json');
 
 const memoriesFolder = (): string => join(getMemoryVault() ?? requireVaultPath(), '.marigrove', 'memories');
 
+const listFile = (): SharedJson<MemoryStore> => ({ path: getStorePath(), parse, merge });
+
+function parse(text: string): MemoryStore | undefined {
+  const stored = parseRecord(text);
+  return Array.isArray(stored?.memories)
+    ? { ...(stored as unknown as MemoryStore), memories: stored.memories.filter(isRecord) as never }
+    : undefined;
+}
+
+/** Joins the lists of several computers. */
+function merge(versions: MemoryStore[]): MemoryStore {
+  const items = new Map<string, MemoryItem>();
+  for (const item of versions.flatMap(({ memories }) => memories)) {
+    const known = items.get(item.id);
+    items.set(item.id, known ? withChanges(known, withItem(memoryItemToEntry(known), item)) : item);
+  }
+  const {
+    deletedIds: _ids,
+    deletedAt: _times,
+    ...first
+  } = versions[0] ?? { version: 1, lastUpdated: Date.now() };
+  const deletions = deletionsOf({
+    deletedIds: versions.flatMap(({ deletedIds }) => textList(deletedIds)),
+    deletedAt: Object.assign({}, ...versions.map(({ deletedAt }) => deletedAt)) as Record<string, unknown>,
+  });
+  return withDeleted({ ...first, memories: [...items.values()] }, deletions);
+}
+
+export function deletionsOf({
+  deletedIds,
+  deletedAt,
+}: Pick<MemoryStore, 'deletedIds' | 'deletedAt'>): Deletions {
+  const times = Object.entries(isRecord(deletedAt) ? deletedAt : {});
+  return new Map([
+    ...textList(deletedIds).map((id) => [id, Infinity] as const),
+    ...times.filter((entry): entry is [string, number] => typeof entry[1] === 'number'),
+  ]);
+}
+
+/** The list without deleted memories. The same object when it knows these deletions. */
+export function withDeleted(store: MemoryStore, deleted: Deletions): MemoryStore {
+  const known = deletionsOf(store);
+  const memories = store.memories.filter(({ id }) => !deleted.has(id));
+  const isKnown = [...deleted.keys()].every((id) => known.has(id));
+  if (isKnown && memories.length === store.memories.length) return store;
+  const deletions = [...new Map([...deleted, ...known])];
+  return {
+    ...store,
+    memories,
+    deletedIds: deletions.map(([id]) => id),
+    deletedAt: Object.fromEntries(deletions.filter(([, time]) => Number.isFinite(time))),
+  };
+}
+
 /** A missing or damaged file reads as an empty store. */
-export const loadStore = (): MemoryStore =>
-  readStore(getStorePath()) ?? { version: 1, memories: [], lastUpdated: Date.now() };
+export function loadStore(): MemoryStore {
+  const version = listVersion();
+  if (cached?.version !== version) {
+    const file = listFile();
+    const own = parse(tryTo(() => readPlainFileSync(file.path).toString('utf8')) ?? '');
+    const isSingle = (own !== undefined || !existsSync(file.path)) && copiesOf(file.path).length === 0;
+    const store = (isSingle && own) || (tryTo(() => readSharedJson(file)) ?? merge([]));
+    cached = { version, store, isSingle };
+  }
+  return cached.store;
+}
 
 export function saveStore(store: MemoryStore): void {
   getMemoriesDir();
-  const path = getStorePath();
-  if (existsSync(path) && !readStore(path)) {
-    log.scope('memory').warn('The list of memories was damaged and is kept as', setAside(path));
-  }
+  const file = listFile();
   const saved = { ...store, lastUpdated: Date.now() };
-  writeFileAtomicSync(path, JSON.stringify(saved, null, 2));
-  cached = { version: versionOf(path), store: saved };
+  loadStore();
+  if (cached?.isSingle) writeFileAtomicSync(file.path, JSON.stringify(saved, null, 2));
+  else
+    logger.warn(
+      'Other or damaged versions of the list of memories:',
+      changeSharedJson(file, () => saved),
+    );
+  cached = { version: listVersion(), store: saved, isSingle: true };
 }
 
-function readStore(path: string): MemoryStore | undefined {
-  const version = versionOf(path);
-  if (cached?.version === version) return cached.store;
-  const stored = parseRecord(tryTo(() => readPlainFileSync(path).toString('utf8')) ?? '');
-  if (!Array.isArray(stored?.memories)) return undefined;
-  const store = {
-    ...(stored as unknown as MemoryStore),
-    memories: stored.memories.filter(isRecord) as never,
-  };
-  cached = { version, store };
-  return store;
-}
-
-/** Changes whenever another program writes the file. */
-export const listVersion = (): string => versionOf(getStorePath());
-
-function versionOf(path: string): string {
-  const stats = statSync(path, { bigint: true, throwIfNoEntry: false });
-  return `${path} ${stats?.ino} ${stats?.mtimeNs} ${stats?.size}`;
+/** Changes whenever another program writes the file, or a sync service puts a copy of it beside it. */
+export function listVersion(): string {
+  const path = getStorePath();
+  return [path, ...copiesOf(path)].map((file) => `${file} ${fileState(file)}`).join('\n');
 }
 
 /**
@@ -77,25 +144,20 @@ function versionOf(path: string): string {
  */
 export function updateItems(
   changed: readonly MemoryEntry[],
-  { added = [], deleted = [] }: { added?: readonly MemoryItem[]; deleted?: readonly string[] } = {},
+  { added = [], deleted = new Map() }: { added?: readonly MemoryItem[]; deleted?: Deletions } = {},
 ): void {
   const entries = new Map(changed.map((entry) => [entry.id, entry]));
-  const store = loadStore();
-  const replaced = [...deleted, ...added.map(({ id }) => id)];
-  const isAffected = ({ id }: MemoryItem) => entries.has(id) || deleted.includes(id);
-  if (added.length === 0 && !store.memories.some(isAffected)) return;
-  const memories = [...store.memories.filter(({ id }) => !replaced.includes(id)), ...added].map((item) =>
-    withChanges(item, entries.get(item.id)),
-  );
+  const before = loadStore();
+  const store = withDeleted(before, deleted);
+  if (added.length === 0 && store === before && !store.memories.some(({ id }) => entries.has(id))) return;
+  const replaced = new Set(added.map(({ id }) => id));
+  const memories = [...store.memories.filter(({ id }) => !replaced.has(id)), ...added].map((item) => {
+    const entry = entries.get(item.id);
+    return entry ? withChanges(item, entry) : item;
+  });
   try {
     saveStore({ ...store, memories });
   } catch (error) {
-    log.scope('memory').warn(`The list of memories could not be written: ${messageOf(error)}`);
+    logger.warn(`The list of memories could not be written: ${messageOf(error)}`);
   }
-}
-
-function withChanges(item: MemoryItem, entry: MemoryEntry | undefined): MemoryItem {
-  if (!entry) return item;
-  const { content, category, enabled, updated_at: updatedAt } = entry;
-  return { ...item, content, category, enabled, updatedAt };
 }

@@ -1,3 +1,5 @@
+import { randomUUID } from 'node:crypto';
+
 import { replaceById } from '../../shared/replace-by-id';
 import type { MemoryEntry, MemoryItem } from '../../shared/types/memory';
 import { numberOr } from '../../shared/values';
@@ -8,14 +10,13 @@ import {
   deleteMemoryEntryFully,
   restoreMemory,
   takeInList,
-  withText,
 } from './memories';
-import { loadStore, saveStore } from './memory-list';
+import { deletionsOf, loadStore, saveStore, withDeleted } from './memory-list';
 import { withMemoryStore } from './memory-system';
 import { updateIndex } from './search/memory-index';
 import { getMemoryEntriesByIds } from './store/memory-db';
-import { timeAfter } from './store/memory-entry-utils';
-import { entryToMemoryItem } from './store/memory-item';
+import { timeAfter, withText } from './store/memory-entry-utils';
+import { entryToMemoryItem, memoryItemToEntry, withChanges } from './store/memory-item';
 import { memoryThread } from './store/memory-thread';
 
 /**
@@ -46,32 +47,29 @@ async function listStored(): Promise<MemoryItem[]> {
   }
 }
 
-/** Adds a memory. The id of a deleted one brings that back instead, as it was ("Undo"). */
+/** Adds a memory. The id of a deleted one brings that back instead, as it was but with another id ("Undo"). */
 export async function createMemory(item: MemoryItem): Promise<MemoryItem> {
   const restored = await withMemoryStore((db) => db && restoreMemory(db, item.id));
-  if (!restored) await create([item]);
+  const [created = item] = restored ? [entryToMemoryItem(restored)] : await create([item]);
   void updateIndex();
-  return restored ? entryToMemoryItem(restored) : item;
+  return created;
 }
 
 export async function createMemories(items: MemoryItem[]): Promise<MemoryItem[]> {
-  await create(items);
+  const created = await create(items);
   await updateIndex();
-  return items;
+  return created;
 }
 
-const create = (items: MemoryItem[]): Promise<void> =>
-  withMemoryStore((db) => (db ? addItems(db, items) : createItems(items)));
-
-function createItems(items: MemoryItem[]): void {
-  const { deletedIds = [], ...store } = loadStore();
-  const ids = items.map(({ id }) => id);
-  saveStore({
-    ...store,
-    memories: [...store.memories, ...items],
-    deletedIds: deletedIds.filter((id) => !ids.includes(id)),
+/** The id of a deleted memory is never used again, or the next start would delete the new one. */
+const create = (items: MemoryItem[]): Promise<MemoryItem[]> =>
+  withMemoryStore(async (db) => {
+    const deletions = deletionsOf(loadStore());
+    const created = items.map((item) => (deletions.has(item.id) ? { ...item, id: randomUUID() } : item));
+    if (db) await addItems(db, created);
+    else saveStore({ ...loadStore(), memories: [...loadStore().memories, ...created] });
+    return created;
   });
-}
 
 export const updateMemory = (id: string, partial: Partial<MemoryItem>): Promise<MemoryItem | null> =>
   changeMemory(id, () => partial);
@@ -88,10 +86,11 @@ async function changeMemory(
     const item = entryToMemoryItem(entry);
     const { content, category, enabled, metadata } = { ...item, ...change(item) };
     const updated_at = timeAfter(entry.updated_at);
-    return { ...withText(entry, content), category, enabled, metadata: metadata ?? null, updated_at };
+    const changed = withText(entry, content, updated_at);
+    return { ...changed, category, enabled, metadata: metadata ?? null, updated_at };
   };
   const changed = await withMemoryStore(async (db) => {
-    if (!db) return changeItem(id, change);
+    if (!db) return changeItem(id, changeEntry);
     const entry = await changeStored(db, id, changeEntry);
     return entry && entryToMemoryItem(entry);
   });
@@ -99,23 +98,19 @@ async function changeMemory(
   return changed;
 }
 
-function changeItem(id: string, change: (item: MemoryItem) => Partial<MemoryItem>): MemoryItem | null {
+function changeItem(id: string, change: (entry: MemoryEntry) => MemoryEntry): MemoryItem | null {
   const store = loadStore();
   const item = store.memories.find((stored) => stored.id === id);
   if (!item) return null;
-  const changed = { ...item, ...change(item), id, updatedAt: Date.now() };
+  const changed = withChanges(item, change(memoryItemToEntry(item)));
   saveStore({ ...store, memories: replaceById(store.memories, changed) });
   return changed;
 }
 
 export const deleteMemory = (id: string): Promise<void> =>
-  withMemoryStore((db) => (db ? deleteMemoryEntryFully(db, id) : deleteItem(id)));
-
-function deleteItem(id: string): void {
-  const { deletedIds = [], memories, ...store } = loadStore();
-  const others = memories.filter((stored) => stored.id !== id);
-  saveStore({ ...store, memories: others, deletedIds: [...deletedIds, id] });
-}
+  withMemoryStore((db) =>
+    db ? deleteMemoryEntryFully(db, id) : saveStore(withDeleted(loadStore(), new Map([[id, Date.now()]]))),
+  );
 
 /** Reads in the list, and returns how many of its memories are stored. */
 export async function migrateList(): Promise<number> {

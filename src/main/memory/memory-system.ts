@@ -5,7 +5,14 @@ import { isDatabaseDamage } from '../../platform/threads';
 import { log } from '../logging/logger';
 import { silenceFolder } from '../vault/watching/vault-watcher';
 import { startDreamCronScheduler, stopDreaming } from './consolidation/dream-service';
-import { deleteMissedItems, followNotes, takeInEditedNotes, takeInList, writeMissedNotes } from './memories';
+import {
+  areNotesWritten,
+  followNotes,
+  takeInDeletions,
+  takeInEditedNotes,
+  takeInList,
+  writeMissedNotes,
+} from './memories';
 import { getMemorySystemConfig } from './memory-settings';
 import { refreshAggregatesNow } from './notes/aggregate-notes';
 import { exportDbToFiles } from './notes/export-notes';
@@ -43,8 +50,13 @@ export async function memoryReady(): Promise<void> {
   reopenIfReplaced();
   for (let seen; seen !== ready;) await (seen = ready); // a damaged store is replaced meanwhile
   const db = getMemoryDb();
-  if (db)
-    await writeMissedNotes(db).catch((error) => logger.warn('Missed notes could not be written:', error));
+  if (!db) return;
+  try {
+    await takeInDeletions(db); // a sync service may have brought some
+    await writeMissedNotes(db);
+  } catch (error) {
+    logger.warn('Deletions could not be read in, or missed notes not be written:', error);
+  }
 }
 
 /** Runs work with the open store; once more when the store turns out to be damaged, and has been replaced. */
@@ -146,9 +158,9 @@ export async function initMemorySystem(vaultPath: string, signal?: AbortSignal):
     const folder = getMemoryDir(vaultPath, memoryDirName);
     silenceFolder(folder);
     const isNewStore = readMark(db, NOTES) === 'unread';
+    await takeInDeletions(db); // first: the notes of deleted memories are not read in
     await takeInEditedNotes(db, folder, { isNewStore, signal });
     if (isNewStore) await whenUnlocked(() => removeMark(db, NOTES));
-    await deleteMissedItems(db);
     await takeInList(db);
   } catch (error) {
     isLockedOut = getMemoryDb() === null && isLocked(error);
@@ -192,7 +204,7 @@ async function exportMissingNotes(
   const isMissing = !existsSync(getMemoryDir(vaultPath, memoryDirName));
   if (!hasEntries || !(isMissing || readMark(db, NOTES) === 'unwritten')) return;
   await whenUnlocked(() => writeMark(db, NOTES, 'unwritten')); // an export that is interrupted goes on at the next start
-  const count = await exportDbToFiles(db, vaultPath, memoryDirName, signal);
-  await whenUnlocked(() => removeMark(db, NOTES));
+  const count = await exportDbToFiles(db, memoryDirName, signal);
+  if (areNotesWritten(db)) await whenUnlocked(() => removeMark(db, NOTES));
   logger.info(`exported ${count} memory entries`);
 }

@@ -118,14 +118,14 @@ test('a deletion that is taken back brings the memory whole, with the newest tex
   );
   await ask(CHANNELS.MEMORY_DELETE, 'a');
   expect([memory.entry('a'), memory.notes()]).toEqual([null, []]);
-  expect(await ask(CHANNELS.MEMORY_CREATE, item!)).toMatchObject({ id: 'a', content: 'Likes rum' });
+  const { id } = await ask(CHANNELS.MEMORY_CREATE, item!); // another one: "a" stays deleted on every computer
   const whole = { content: 'Likes rum', state: 'pinned', layer: 'pinned', recall_count: 7, score: 0.64 };
-  expect(memory.entry('a')).toMatchObject({ ...whole, metadata: { from: 'Ada' } });
+  expect(memory.entry(id)).toMatchObject({ ...whole, metadata: { from: 'Ada' } });
   expect(memory.notes().map(memory.read)).toEqual([
     expect.stringContaining('tags: drinks\n---\n\nLikes rum'),
   ]);
   await memory.reopen();
-  expect(await list()).toEqual([['a', 'Likes rum', true]]);
+  expect(await list()).toEqual([[id, 'Likes rum', true]]);
 });
 
 test.each(['open', 'closed'])(
@@ -226,13 +226,10 @@ test('an older database brings nothing back that was deleted, and everything tha
   await ask(CHANNELS.MEMORY_UPDATE, 'a', { content: 'Likes coffee' });
   await ask(CHANNELS.MEMORY_DELETE, 'd');
   await memory.reopen(() => writeFileSync(note, deleted)); // as a sync service may
-  expect(memory.entry('d')).toBeNull();
-  await memory.reopen(() => {
-    rmSync(note);
-    renameSync(`${path}.old`, path);
-  });
-  expect((await list()).map(([, content]) => content)).toEqual(
-    expect.arrayContaining(['Likes coffee', 'Likes rain']),
+  expect([memory.entry('d'), existsSync(note)]).toEqual([null, false]);
+  await memory.reopen(() => renameSync(`${path}.old`, path));
+  expect(new Set((await list()).map(([, content]) => content))).toEqual(
+    new Set(['Likes coffee', 'Likes rain']),
   );
 });
 

@@ -7,7 +7,7 @@ export { createNumbered, numberedPath } from './numbered-path';
 export { readPlainFile, readPlainFileSync, readPlainText, withPlainFile } from './read-plain-file';
 export { readUtf8, readUtf8Sync } from './read-utf8';
 export { setAside, setDatabaseAside } from './set-aside';
-export { changeSharedJson, readSharedJson, type SharedJson } from './shared-json';
+export { changeSharedJson, copiesOf, readSharedJson, type SharedJson } from './shared-json';
 export {
   FileChangedError,
   isTemporaryFile,

@@ -13,6 +13,8 @@ export interface MemoryEntry {
   enabled: boolean;
   created_at: number;
   updated_at: number;
+  /** When the text was written. `updated_at` is also the time of a switch or another category. */
+  content_updated_at: number;
   last_recalled_at: number | null;
   expires_at: number | null;
   metadata: Record<string, unknown> | null;
@@ -33,6 +35,8 @@ export interface MemoryItem {
   source: string;
   createdAt: number;
   updatedAt: number;
+  /** Only in the stored list, and only when it differs from `updatedAt`: date and hash of the text. */
+  contentUpdatedAt?: string;
   enabled: boolean;
   metadata?: Record<string, unknown>;
   layer?: string;

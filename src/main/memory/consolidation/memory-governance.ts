@@ -38,12 +38,10 @@ export function runGovernance(db: MemoryDb, { dream }: MemorySystemConfig, now: 
   const conflicts = [...groupByCategory(present).values()].flatMap(resolveCategoryConflicts);
 
   db.transaction(() => {
-    // One that is stale already keeps its date, or it would look like the newest memory.
-    for (const { id, state } of stale) if (state !== 'stale') updateMemoryState(db, id, 'stale', now);
-    for (const { id } of promoted) promoteMemoryToPinned(db, id, now);
+    for (const { id } of stale) updateMemoryState(db, id, 'stale');
+    for (const { id } of promoted) promoteMemoryToPinned(db, id);
     for (const { winner, losers } of conflicts) {
-      // Keeps `updated_at`, or the outdated memory would be the newest one in the next run.
-      for (const { id, updated_at } of losers) setMemoryConflict(db, id, [winner.id], updated_at);
+      for (const { id } of losers) setMemoryConflict(db, id, [winner.id]);
     }
   }).immediate();
   return {

@@ -3,25 +3,32 @@ import { RECALL_GAIN } from '../store/memory-db';
 import { computeContentHash, timeAfter } from '../store/memory-entry-utils';
 import { asInNote } from './memory-files';
 
-/** Decides whether a note or the row of its memory is newer. */
+/**
+ * Joins a note with the row of its memory. The text and the other properties are compared apart: one computer may have
+ * corrected the text, and another one switched the memory off later.
+ */
 
 /** Whether a person has changed the text. Without a row, its memory has been deleted. */
 export const isRewritten = (note: MemoryEntry, row?: Pick<MemoryEntry, 'content'> | null): boolean =>
-  (!row || asInNote(row.content) !== note.content) && !isWrittenByProgram(note);
+  (!row || hasOtherText(note, row)) && !isWrittenByProgram(note);
+
+export const hasOtherText = (note: MemoryEntry, row: Pick<MemoryEntry, 'content'>): boolean =>
+  asInNote(row.content) !== note.content;
 
 const isWrittenByProgram = ({ content, content_hash }: MemoryEntry): boolean =>
   computeContentHash(content) === content_hash;
 
-/**
- * Whether the note has to be read in: a person has changed its text, or another computer has written it later. File times
- * are unreliable, because sync services and copies change them.
- */
-export const isNoteNewer = (note: MemoryEntry, row: MemoryEntry): boolean =>
-  isRewritten(note, row) || (note.updated_at > row.updated_at && !isSaidInRow(note, row));
+/** File times are unreliable for this, because sync services and copies change them. */
+export const hasNewerText = (note: MemoryEntry, row: MemoryEntry): boolean =>
+  isRewritten(note, row) || (hasOtherText(note, row) && note.content_updated_at > row.content_updated_at);
 
-const isSaidInRow = (note: MemoryEntry, row: MemoryEntry): boolean =>
-  asInNote(row.content) === note.content &&
-  (['category', 'enabled', 'layer', 'state'] as const).every((key) => note[key] === row[key]);
+/** Whether the note has to be read in: a person has changed its text, or another computer has written it later. */
+export function isNoteNewer(note: MemoryEntry, row: MemoryEntry): boolean {
+  const joined = withNote(row, note);
+  return (['content', 'category', 'enabled', 'layer', 'state'] as const).some(
+    (key) => joined[key] !== row[key],
+  );
+}
 
 /** The score in a note, which a person may have changed, and what the recalls since its writing have added. */
 const withLaterRecalls = (row: MemoryEntry, note: MemoryEntry): number =>
@@ -30,16 +37,34 @@ const withLaterRecalls = (row: MemoryEntry, note: MemoryEntry): number =>
     Math.max(row.score, note.score),
   );
 
-/** The memory as the note tells it. Of a note that is older than the row only the text counts, which a person has changed. */
-export function withNote(row: MemoryEntry, note: MemoryEntry): MemoryEntry {
-  const isOld = note.updated_at < row.updated_at;
-  const said = isOld ? { ...row, content: note.content, summary: null, conflict_with: null } : note;
+/** `isEdited`: a person has changed the text of the note, so it counts whatever its date. */
+export function withNote(
+  row: MemoryEntry,
+  note: MemoryEntry,
+  isEdited = isRewritten(note, row),
+): MemoryEntry {
+  const isNewer = note.updated_at > row.updated_at || (isEdited && note.updated_at === row.updated_at);
+  const newer = isNewer ? note : row;
+  const { content, summary, conflict_with, file_path, content_updated_at } =
+    isEdited || hasNewerText(note, row) ? note : row;
+  const updated_at =
+    isEdited && note.updated_at <= row.updated_at ? timeAfter(row.updated_at) : newer.updated_at;
+  // The nightly promotion keeps the date, so the computer that has made a later change may not have known it.
+  const isPinned = !isEdited && newer.state !== 'archived' && [row, note].some(isPromoted);
   return {
-    ...said,
+    ...newer,
+    ...(isPinned && { state: 'pinned', layer: 'pinned' }),
+    content,
+    summary,
+    conflict_with,
+    file_path,
     metadata: row.metadata, // notes have neither metadata nor new counters
-    score: isOld ? row.score : withLaterRecalls(row, note),
-    recall_count: Math.max(row.recall_count, said.recall_count),
-    last_recalled_at: Math.max(row.last_recalled_at ?? 0, said.last_recalled_at ?? 0) || null,
-    updated_at: note.updated_at > row.updated_at ? note.updated_at : timeAfter(row.updated_at),
+    score: isNewer ? withLaterRecalls(row, note) : row.score,
+    recall_count: Math.max(row.recall_count, note.recall_count),
+    last_recalled_at: Math.max(row.last_recalled_at ?? 0, note.last_recalled_at ?? 0) || null,
+    updated_at,
+    content_updated_at: isEdited ? updated_at : content_updated_at,
   };
 }
+
+const isPromoted = ({ state, layer }: MemoryEntry): boolean => state === 'pinned' && layer === 'pinned';

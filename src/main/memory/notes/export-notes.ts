@@ -1,13 +1,11 @@
 import { createPacer } from '../../../platform/threads';
-import { log } from '../../logging/logger';
+import { writeNoteOrLater } from '../memories';
 import { getMemoryEntry, type MemoryDb } from '../store/memory-db';
 import { memoryThread } from '../store/memory-thread';
-import { writeEntryFile } from './memory-notes';
 
 /** Writes the notes of all memories without blocking the windows. Each row is read just before, in case it changed. */
 export async function exportDbToFiles(
   db: MemoryDb,
-  vaultPath: string,
   memoryDirName: string,
   signal?: AbortSignal,
 ): Promise<number> {
@@ -15,12 +13,8 @@ export async function exportDbToFiles(
   const giveWay = createPacer();
   for (const { id } of entries) {
     signal?.throwIfAborted();
-    try {
-      const entry = getMemoryEntry(db, id);
-      if (entry) writeEntryFile(vaultPath, memoryDirName, entry);
-    } catch (error) {
-      log.scope('memory').warn(`记忆 .md 写入失败（DB 已写）: ${id}`, error);
-    }
+    const entry = getMemoryEntry(db, id);
+    if (entry) writeNoteOrLater(db, entry);
     await giveWay();
   }
   await memoryThread(db)('writeAggregates', memoryDirName, false);

@@ -5,12 +5,12 @@ import type { MemoryEntry } from '../../../shared/types/memory';
 import { getMemoryEntriesByIds, wasMemoryDeleted, type MemoryDb } from '../store/memory-db';
 import { isNoteNewer, isRewritten } from './compare-notes';
 import { asInNote, entryToRelPath, isAggregate } from './memory-files';
-import { readEntryFile } from './memory-notes';
+import { isEarlierNote, readEntryFile } from './memory-notes';
 
 export interface FoundNotes {
   /** Paths of the notes by memory id; the first one is the memory's own note, the others are copies. */
   paths: [id: string, paths: string[]][];
-  /** Notes that were changed while the program was closed. */
+  /** Notes that were changed while the program was closed, and those of deleted memories. */
   edited: string[];
 }
 
@@ -33,15 +33,18 @@ export function findNotes(db: MemoryDb, folder: string, isNewStore: boolean): Fo
     const row = rows.get(id);
     const [own, ...copies] = ofMemory.toSorted((a, b) => rank(b, folder, row) - rank(a, folder, row));
     if (!own) continue;
-    if (!row && !isNewStore && wasMemoryDeleted(db, id)) {
-      const rewritten = ofMemory.filter(({ entry }) => isRewritten(entry)); // memories of their own
-      found.edited.push(...rewritten.map(({ path }) => path));
+    if (!row && wasMemoryDeleted(db, id)) {
+      found.edited.push(...ofMemory.map(({ path }) => path));
       continue;
     }
     found.paths.push([id, [own, ...copies].map(({ path }) => path)]);
-    const isNewer = !row || (!isNewStore && isNoteNewer(own.entry, row));
+    const isRead = row !== undefined && isNewStore; // by an import that was interrupted
+    const isNewer = !row || (!isRead && isNoteNewer(own.entry, row));
+    const known = row ?? own.entry;
     const changed = copies.filter(
-      ({ entry }) => isRewritten(entry, row ?? own.entry) || (row && !isNewStore && isNoteNewer(entry, row)),
+      ({ path, entry }) =>
+        isRewritten(entry, known) ||
+        (!isRead && (isNoteNewer(entry, known) || isEarlierNote(folder, path, entry, known))),
     );
     found.edited.push(...[...(isNewer ? [own] : []), ...changed].map(({ path }) => path));
   }

@@ -3,7 +3,7 @@ import { readProperties, splitEntries, splitNote } from '../../../shared/frontma
 import type { MemoryEntry, MemoryState } from '../../../shared/types/memory';
 import { tryTo } from '../../../shared/values';
 import { quoteForYaml } from '../../vault/notes/yaml-text';
-import { groupByCategory, newMemoryEntry } from '../store/memory-entry-utils';
+import { formatTextDate, groupByCategory, newMemoryEntry, parseTextDate } from '../store/memory-entry-utils';
 
 /** Format and file names of the Markdown notes, in which people can read and edit the memories. */
 
@@ -19,6 +19,7 @@ const FM_ORDER = [
   'token_count',
   'created_at',
   'updated_at',
+  'content_updated_at',
   'last_recalled_at',
   'expires_at',
   'provenance',
@@ -56,6 +57,7 @@ export function entryToMarkdown(entry: MemoryEntry, added: readonly string[] = [
     token_count: String(entry.token_count ?? 0),
     created_at: toIso(entry.created_at),
     updated_at: toIso(entry.updated_at),
+    content_updated_at: formatTextDate({ ...entry, content: asInNote(entry.content) }) ?? '',
     last_recalled_at: toIso(entry.last_recalled_at),
     expires_at: toIso(entry.expires_at || null),
     provenance: entry.provenance ?? '',
@@ -64,7 +66,7 @@ export function entryToMarkdown(entry: MemoryEntry, added: readonly string[] = [
     conflict_with: JSON.stringify(entry.conflict_with ?? []),
     enabled: String(entry.enabled),
   };
-  const lines = FM_ORDER.map(
+  const lines = FM_ORDER.filter((key) => key !== 'content_updated_at' || values[key]).map(
     (key) => `${key}: ${TEXTS.has(key) ? String(quoteForYaml(values[key])) : values[key]}`,
   );
   return ['---', ...lines, ...added, '---', '', entry.content, ''].join('\n');
@@ -83,9 +85,11 @@ export function parseMemoryMarkdown(text: string): MemoryEntry {
   };
   const textOrNull = (key: string) => fields.get(key) || null;
   const enabled = fields.get('enabled');
+  const content = asInNote(note.body);
+  const updated_at = toTime(fields.get('updated_at')) ?? now;
   return newMemoryEntry({
     id: fields.get('id') ?? '',
-    content: asInNote(note.body),
+    content,
     category: fields.get('category') ?? 'general',
     source: fields.get('source') ?? 'import',
     layer: fields.get('layer') ?? 'semantic',
@@ -95,7 +99,8 @@ export function parseMemoryMarkdown(text: string): MemoryEntry {
     content_hash: textOrNull('content_hash'),
     token_count: number('token_count', 0),
     created_at: toTime(fields.get('created_at')) ?? now,
-    updated_at: toTime(fields.get('updated_at')) ?? now,
+    updated_at,
+    content_updated_at: parseTextDate(fields.get('content_updated_at'), content) ?? updated_at,
     last_recalled_at: toTime(fields.get('last_recalled_at')),
     expires_at: toTime(fields.get('expires_at')),
     provenance: textOrNull('provenance'),

@@ -7,7 +7,7 @@ import type { MemoryEntry } from '../../../shared/types/memory';
 import { tryTo } from '../../../shared/values';
 import { makeFolder } from '../../vault/files/vault-folder';
 import { resolveVaultPath, safeJoinVault } from '../../vault/files/vault-path';
-import { isRewritten } from './compare-notes';
+import { isNoteNewer, isRewritten } from './compare-notes';
 import {
   buildIndexMd,
   buildMemoryMd,
@@ -45,21 +45,40 @@ export function getMemoryDir(vaultPath: string, memoryDirName: string): string {
   return isBelowVault ? folder : join(vaultPath, DEFAULT_MEMORY_SYSTEM_CONFIG.memoryDirName);
 }
 
-/** Writes the note of a memory and deletes its previous one. Keeps frontmatter that a person has added. */
+/**
+ * Writes the note of a memory and deletes its previous one. Keeps frontmatter that a person has added. Throws also when
+ * the previous one cannot be deleted; the next call tries it again.
+ */
 export function writeEntryFile(vaultPath: string, memoryDirName: string, entry: MemoryEntry): string {
   const [first] = notesOf(entry.id);
   const previous = first !== undefined && readEntryFile(first)?.id === entry.id ? first : undefined;
-  const path = findPlace(getMemoryDir(vaultPath, memoryDirName), entry);
+  const folder = getMemoryDir(vaultPath, memoryDirName);
+  const path = findPlace(folder, entry);
   const before = readText(previous ?? path);
   const text = entryToMarkdown(entry, before === undefined ? [] : findAddedProperties(before));
   if (readText(path) !== text) {
     makeFolder(dirname(path), vaultPath);
     writeFileAtomicSync(path, text);
   }
-  if (previous && !isSameFile(previous, path)) rmSync(previous, { force: true });
-  rememberNotes(entry.id, [path, ...notesOf(entry.id).filter((other) => other !== first)]);
+  // First: while the previous one cannot be deleted, it must not count as the memory's own when it is saved again.
+  const others = notesOf(entry.id).filter((other) => other !== first || previous);
+  rememberNotes(entry.id, [path, ...others]);
+  for (const other of others) {
+    const note = readEntryFile(other);
+    const isOurs = other === previous || (note && isEarlierNote(folder, other, note, entry));
+    if (!isOurs || isSameFile(other, path)) continue;
+    rmSync(other, { force: true });
+    forgetNote(other);
+  }
   return path;
 }
+
+/** Whether the program has written this note for an earlier version of the memory; a person may have copied others. */
+export const isEarlierNote = (folder: string, path: string, note: MemoryEntry, row: MemoryEntry): boolean =>
+  note.id === row.id &&
+  !isNoteNewer(note, row) &&
+  path === join(folder, entryToRelPath(note)) &&
+  path !== join(folder, entryToRelPath(row));
 
 /** Compares the files, because some systems ignore upper and lower case or the encoding of accents in names. */
 function isSameFile(one: string, other: string): boolean {
@@ -159,22 +178,27 @@ export function makeOwnNote(id: string, path: string): void {
   rememberNotes(id, [path, ...notesOf(id)]);
 }
 
-/** Returns a function that writes a memory's own note again after its deletion, with all that a person has added to it. */
-export function keepNote(id: string): () => void {
+/**
+ * Returns a function that writes a memory's own note again after its deletion, with all that a person has added to it, as
+ * the note of another id.
+ */
+export function keepNote(id: string): (newId: string) => void {
   const [path] = notesOf(id);
   const text = path && readText(path);
-  return () => {
+  return (newId) => {
     if (!path || !text || existsSync(path)) return;
     makeFolder(dirname(path));
-    writeFileAtomicSync(path, text);
-    rememberNotes(id, [path]);
+    writeFileAtomicSync(path, withId(text, newId));
+    rememberNotes(newId, [path]);
   };
 }
 
 /** Makes a copy of a note the note of another memory. The rest of it stays as the person has written it. */
 export function changeNoteId(path: string, id: string): void {
   const text = readText(path) ?? '';
-  writeFileAtomicSync(path, text.replace(/^id:[^\r\n]*/m, `id: ${id}`));
+  writeFileAtomicSync(path, withId(text, id));
   forgetNote(path);
   rememberNotes(id, [path]);
 }
+
+const withId = (note: string, id: string): string => note.replace(/^id:[^\r\n]*/m, `id: ${id}`);

@@ -71,9 +71,10 @@ const COLUMNS = [
   'state',
   'file_path',
   'conflict_with',
+  'content_updated_at',
 ] as const satisfies (keyof MemoryEntry)[];
 
-// Other programs read this file: its tables and columns stay as they are.
+// Other programs read this file: its tables and columns stay as they are, and new columns may be empty.
 const ENTRIES = `
 CREATE TABLE IF NOT EXISTS memory_entries (
   id TEXT PRIMARY KEY,
@@ -99,7 +100,7 @@ CREATE TABLE IF NOT EXISTS memory_entries (
   conflict_with TEXT
 );
 `;
-/** Columns that stores of other programs may lack. */
+/** Columns that stores of other programs lack. One that replaces a row leaves its last column empty. */
 const COLUMN_MIGRATIONS = [
   ['content_hash', 'TEXT'],
   ['token_count', 'INTEGER DEFAULT 0'],
@@ -108,6 +109,7 @@ const COLUMN_MIGRATIONS = [
   ['state', "TEXT NOT NULL DEFAULT 'active'"],
   ['file_path', 'TEXT'],
   ['conflict_with', 'TEXT'],
+  ['content_updated_at', 'INTEGER'],
 ];
 const INDEXES_AND_SUMMARIES = `
 CREATE INDEX IF NOT EXISTS idx_memory_entries_layer ON memory_entries(layer);
@@ -307,7 +309,6 @@ export function insertMemoryEntry(db: MemoryDb, entry: MemoryEntry): void {
       token_count: entry.token_count ?? 0,
       state: entry.state ?? 'active',
     });
-    prepareOnce(db, 'DELETE FROM memory_deleted WHERE id = ?').run(entry.id);
   }).immediate();
 }
 
@@ -365,6 +366,16 @@ export function deleteMemoryEntryRow(db: MemoryDb, id: string): void {
   }).immediate();
 }
 
+/** Deletions by id, with their times. Those of other computers are marked here, too. */
+export const listDeletions = (db: MemoryDb): Map<string, number> =>
+  new Map(db.prepare<[], [string, number]>('SELECT id, deleted_at FROM memory_deleted').raw().all());
+
+export function markDeleted(db: MemoryDb, deletions: ReadonlyMap<string, number>): void {
+  db.prepare(
+    'INSERT OR IGNORE INTO memory_deleted SELECT key, ifnull(value, ?) FROM json_each(?)', // infinite is null in JSON
+  ).run(Date.now(), JSON.stringify(Object.fromEntries(deletions)));
+}
+
 /** A note that appears again, for example from a sync service, must not bring a deleted memory back. */
 export const wasMemoryDeleted = (db: MemoryDb, id: string): boolean =>
   prepareOnce(db, 'SELECT 1 FROM memory_deleted WHERE id = ?').get(id) !== undefined;
@@ -384,24 +395,21 @@ export function bumpRecall(db: MemoryDb, id: string, now: number): void {
   ).run(now, id);
 }
 
-export function updateMemoryState(db: MemoryDb, id: string, state: MemoryState, now: number): void {
-  db.prepare('UPDATE memory_entries SET state = ?, updated_at = ? WHERE id = ?').run(state, now, id);
+/**
+ * The marks of the program keep `updated_at`: another computer would take a memory with a newer one for changed by the
+ * person.
+ */
+export function updateMemoryState(db: MemoryDb, id: string, state: MemoryState): void {
+  db.prepare('UPDATE memory_entries SET state = ? WHERE id = ?').run(state, id);
 }
 
 /** Stores the ids of the memories that supersede this one. */
-export function setMemoryConflict(db: MemoryDb, id: string, ids: readonly string[], now: number): void {
-  db.prepare('UPDATE memory_entries SET conflict_with = ?, updated_at = ? WHERE id = ?').run(
-    JSON.stringify(ids),
-    now,
-    id,
-  );
+export function setMemoryConflict(db: MemoryDb, id: string, ids: readonly string[]): void {
+  db.prepare('UPDATE memory_entries SET conflict_with = ? WHERE id = ?').run(JSON.stringify(ids), id);
 }
 
-export function promoteMemoryToPinned(db: MemoryDb, id: string, now: number): void {
-  db.prepare("UPDATE memory_entries SET state = 'pinned', layer = 'pinned', updated_at = ? WHERE id = ?").run(
-    now,
-    id,
-  );
+export function promoteMemoryToPinned(db: MemoryDb, id: string): void {
+  db.prepare("UPDATE memory_entries SET state = 'pinned', layer = 'pinned' WHERE id = ?").run(id);
 }
 
 export function upsertMemorySummary(db: MemoryDb, summary: MemorySummary): void {
@@ -438,12 +446,16 @@ function forgetDerived(db: MemoryDb, id: string): void {
   }
 }
 
-type Row = Omit<MemoryEntry, 'enabled' | 'metadata' | 'conflict_with' | 'token_count' | 'state'> & {
+type Row = Omit<
+  MemoryEntry,
+  'enabled' | 'metadata' | 'conflict_with' | 'token_count' | 'state' | 'content_updated_at'
+> & {
   enabled: number;
   metadata: string | null;
   conflict_with: string | null;
   token_count: number | null;
   state: MemoryState | null;
+  content_updated_at: number | null;
 };
 
 interface SummaryRow {
@@ -463,6 +475,7 @@ function rowToEntry(row: Row): MemoryEntry {
     conflict_with: Array.isArray(conflicts) ? textList(conflicts) : null,
     token_count: row.token_count ?? 0,
     state: row.state ?? 'active',
+    content_updated_at: row.content_updated_at ?? row.updated_at,
   };
 }
 

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 
 import type { MemoryEntry, MemoryState } from '../../../shared/types/memory';
+import { tryTo } from '../../../shared/values';
 
 export const MEMORY_STATES: readonly MemoryState[] = ['draft', 'active', 'pinned', 'stale', 'archived'];
 export const DEFAULT_MEMORY_STATE: MemoryState = 'active';
@@ -50,8 +51,35 @@ export const newMemoryEntry = (
   state: DEFAULT_MEMORY_STATE,
   file_path: null,
   conflict_with: null,
+  content_updated_at: entry.updated_at,
   ...entry,
 });
+
+/**
+ * The date of a text for notes and the list, with the hash of the text: other programs and people change the text without
+ * changing this date. Undefined when `updated_at` says the same.
+ */
+export const formatTextDate = ({
+  content,
+  updated_at,
+  content_updated_at,
+}: Pick<MemoryEntry, 'content' | 'updated_at' | 'content_updated_at'>): string | undefined =>
+  content_updated_at === updated_at
+    ? undefined
+    : tryTo(() => `${new Date(content_updated_at).toISOString()} ${computeContentHash(content)}`);
+
+/** Undefined when there is none, or when it belongs to another text; then `updated_at` counts. */
+export function parseTextDate(value: unknown, content: string): number | undefined {
+  if (typeof value !== 'string') return undefined;
+  const [date = '', hash] = value.split(' ');
+  return hash === computeContentHash(content) ? Date.parse(date) || undefined : undefined;
+}
+
+/** The summary and the conflicts belong to the old text. */
+export const withText = (entry: MemoryEntry, content: string, content_updated_at: number): MemoryEntry =>
+  content === entry.content
+    ? entry
+    : { ...entry, content, content_updated_at, summary: null, conflict_with: null, file_path: null };
 
 /** The time of a change, always later than the last one: the clock of the computer that made it may be ahead. */
 export const timeAfter = (lastChange: number): number => Math.max(Date.now(), lastChange + 1);

@@ -1,21 +1,24 @@
 import type { MemoryEntry, MemoryItem } from '../../../shared/types/memory';
 import { booleanOr, numberOr, textOr, withoutAbsent } from '../../../shared/values';
-import { newMemoryEntry } from './memory-entry-utils';
+import { formatTextDate, newMemoryEntry, parseTextDate, withText } from './memory-entry-utils';
 
 const VALID_SOURCES = ['agent', 'user', 'import', 'dream-light', 'dream-rem', 'dream-deep'];
 
 /** Fills in fields that a list written by another program may lack. */
-export const memoryItemToEntry = (item: MemoryItem): MemoryEntry =>
-  newMemoryEntry({
+export function memoryItemToEntry(item: MemoryItem): MemoryEntry {
+  const updated_at = numberOr(item.updatedAt, Date.now());
+  return newMemoryEntry({
     id: item.id,
     content: item.content,
     category: textOr(item.category, 'general'),
     source: VALID_SOURCES.includes(item.source) ? item.source : 'import',
     enabled: booleanOr(item.enabled, true),
     created_at: numberOr(item.createdAt, Date.now()),
-    updated_at: numberOr(item.updatedAt, Date.now()),
+    updated_at,
+    content_updated_at: parseTextDate(item.contentUpdatedAt, item.content) ?? updated_at,
     metadata: item.metadata ?? null,
   });
+}
 
 /** The columns for the memory screen. */
 export type ShownEntry = Pick<
@@ -50,6 +53,32 @@ export const entryToMemoryItem = (entry: ShownEntry): MemoryItem =>
     lastRecalledAt: entry.last_recalled_at ?? undefined,
   });
 
+/** The item of a changed memory. */
+export function withChanges(item: MemoryItem, entry: MemoryEntry): MemoryItem {
+  const { content, category, enabled, updated_at: updatedAt } = entry;
+  return withoutAbsent({
+    ...item,
+    content,
+    category,
+    enabled,
+    metadata: entry.metadata ?? item.metadata,
+    updatedAt,
+    contentUpdatedAt: formatTextDate(entry),
+  });
+}
+
+/** The memory with what its item has newer. Of equal dates the item counts: other programs change it and keep the date. */
+export function withItem(row: MemoryEntry | null | undefined, item: MemoryItem): MemoryEntry {
+  const entry = memoryItemToEntry(item);
+  if (!row) return entry;
+  const { content, content_updated_at } = entry.content_updated_at >= row.content_updated_at ? entry : row;
+  const { category, enabled, updated_at } = entry.updated_at >= row.updated_at ? entry : row;
+  return { ...withText(row, content, content_updated_at), category, enabled, updated_at };
+}
+
+const differs = (one: MemoryEntry, other: MemoryEntry): boolean =>
+  (['content', 'category', 'enabled'] as const).some((key) => one[key] !== other[key]);
+
 /**
  * Compares an item of the list with the row that it was written from. It is "newer" when another program has changed it,
  * and "older" when the program ended before the item could be written.
@@ -58,8 +87,6 @@ export function compareItem(
   item: MemoryItem,
   row: MemoryEntry | null | undefined,
 ): 'same' | 'newer' | 'older' {
-  if (!row) return 'newer';
-  const { content, category, enabled, updated_at } = memoryItemToEntry(item);
-  if (content === row.content && category === row.category && enabled === row.enabled) return 'same';
-  return updated_at >= row.updated_at ? 'newer' : 'older';
+  if (!row || differs(withItem(row, item), row)) return 'newer';
+  return differs(memoryItemToEntry(item), row) ? 'older' : 'same';
 }

@@ -136,14 +136,12 @@ const tasks = {
 
   /** Also returns the ids of the memories that have a new state. */
   govern(config: MemorySystemConfig, now: number): { governance: GovernanceReport; changed: string[] } {
+    const readStates = () =>
+      new Map(db.prepare<[], [string, string]>('SELECT id, state FROM memory_entries').raw().all());
+    const before = readStates();
     const governance = runGovernance(db, config, now);
-    const changed = db
-      .prepare<[number], string>(
-        "SELECT id FROM memory_entries WHERE updated_at = ? AND state IN ('pinned', 'stale')",
-      )
-      .pluck()
-      .all(now);
-    return { governance, changed };
+    const changed = [...readStates()].filter(([id, state]) => before.get(id) !== state);
+    return { governance, changed: changed.map(([id]) => id) };
   },
 
   isSound: (): boolean => db.pragma('quick_check(1)', { simple: true }) === 'ok',

@@ -1,0 +1,135 @@
+import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { expect, test } from 'vitest';
+
+import { makeVault } from '../../../tests/support/make-vault';
+import { ask, memoryItem, openMemory } from '../../../tests/support/played-memory';
+import { syncFolders } from '../../../tests/support/sync-folders';
+import { IPC_CHANNELS as CHANNELS } from '../../shared/ipc-channels';
+import { saveMemoryTool } from '../ai-tools/memory-tools';
+import { refreshNotes } from './memories';
+import { memoryPathOf, promoteMemoryToPinned } from './store/memory-db';
+
+type Memory = Awaited<ReturnType<typeof openMemory>>;
+
+const list = async () =>
+  (await ask(CHANNELS.MEMORY_LIST)).map(({ content, enabled }) => `${enabled ? '' : 'off: '}${content}`);
+
+/** Two computers with the same vault, and one memory on both of them. Git leaves out the database. */
+async function openComputers(isDatabaseSynced: boolean) {
+  const vaults = [makeVault(), makeVault()];
+  const syncAll = syncFolders(vaults);
+  /** Runs the program on one computer, from its start to its end. */
+  const on = async <Result>(computer: number, work: (memory: Memory) => Result | Promise<Result>) => {
+    const memory = await openMemory('', vaults[computer]);
+    const result = await work(memory);
+    await memory.close();
+    return result;
+  };
+  const sync = () => {
+    const databases = vaults.map((vault) => ({
+      path: memoryPathOf(vault),
+      bytes: readFileSync(memoryPathOf(vault)),
+    }));
+    syncAll();
+    if (!isDatabaseSynced) for (const { path, bytes } of databases) writeFileSync(path, bytes);
+  };
+  await on(0, () => ask(CHANNELS.MEMORY_CREATE, memoryItem('berlin', 'Lives in Berlin')));
+  await on(1, () => {});
+  sync();
+  await on(1, () => {});
+  sync();
+  return { vaults, on, sync };
+}
+
+const CASES = [0, 1].flatMap((last) => [true, false].map((isDatabaseSynced) => ({ last, isDatabaseSynced })));
+
+test.each(CASES)(
+  'a corrected text stays when the other computer has touched the memory: $last closed last, database synced: $isDatabaseSynced',
+  async ({ last, isDatabaseSynced }) => {
+    const { vaults, on, sync } = await openComputers(isDatabaseSynced);
+    const correct = () => on(0, () => ask(CHANNELS.MEMORY_UPDATE, 'berlin', { content: 'Lives in Munich' }));
+    const switchOff = () => on(1, () => ask(CHANNELS.MEMORY_TOGGLE, 'berlin'));
+    for (const change of last === 0 ? [switchOff, correct] : [correct, switchOff]) await change();
+    sync();
+    const expected = last === 0 ? ['Lives in Munich'] : ['off: Lives in Munich'];
+    for (let round = 0; round < 2; round++) {
+      for (const computer of [0, 1]) expect(await on(computer, list)).toEqual(expected);
+      sync();
+    }
+    expect(await on(1, ({ notes }) => notes())).toHaveLength(1);
+    for (const vault of vaults) rmSync(memoryPathOf(vault)); // the notes say the same
+    expect(await on(0, list)).toEqual(expected);
+  },
+);
+
+test('a memory that is pinned at night on one computer and corrected on the other is both', async () => {
+  const { on, sync } = await openComputers(false);
+  await on(0, () => ask(CHANNELS.MEMORY_UPDATE, 'berlin', { content: 'Lives in Munich' }));
+  await on(1, async ({ db }) => {
+    promoteMemoryToPinned(db, 'berlin');
+    await refreshNotes(db, ['berlin']);
+  });
+  sync();
+  for (const computer of [0, 1, 0]) {
+    const entry = await on(computer, (memory) => memory.entry('berlin'));
+    expect(entry).toMatchObject({ content: 'Lives in Munich', state: 'pinned', layer: 'pinned' });
+    sync();
+  }
+});
+
+test.each(CASES)(
+  'a deleted memory stays deleted: $last closed last, database synced: $isDatabaseSynced',
+  async ({ last, isDatabaseSynced }) => {
+    const { on, sync } = await openComputers(isDatabaseSynced);
+    const remove = () => on(0, () => ask(CHANNELS.MEMORY_DELETE, 'berlin'));
+    const change = () =>
+      on(1, async () => {
+        await saveMemoryTool.execute('call', { content: 'Likes tea' });
+        await ask(CHANNELS.MEMORY_CREATE, memoryItem('rain', 'Likes rain', { updatedAt: 1 }));
+        await ask(CHANNELS.MEMORY_TOGGLE, 'berlin');
+      });
+    for (const work of last === 0 ? [change, remove] : [remove, change]) await work();
+    for (let round = 0; round < 2; round++) {
+      sync();
+      for (const computer of [0, 1]) expect(await on(computer, list)).toEqual(['Likes tea', 'Likes rain']);
+    }
+    sync();
+    expect(await on(1, ({ notes }) => notes())).toHaveLength(2);
+  },
+);
+
+test('a text that was written after the deletion on the other computer stays, and so does a deletion taken back', async () => {
+  const { on, sync } = await openComputers(true);
+  await on(0, () => ask(CHANNELS.MEMORY_DELETE, 'berlin'));
+  await on(1, () => ask(CHANNELS.MEMORY_UPDATE, 'berlin', { content: 'Lives in Bonn' }));
+  sync();
+  expect(await on(1, list)).toEqual(['Lives in Bonn']);
+  sync();
+  const undo = async () => {
+    const [item] = await ask(CHANNELS.MEMORY_LIST);
+    await ask(CHANNELS.MEMORY_DELETE, item!.id);
+    await ask(CHANNELS.MEMORY_CREATE, item!);
+    return list();
+  };
+  expect(await on(0, undo)).toEqual(['Lives in Bonn']);
+  for (const computer of [1, 0, 1]) {
+    sync();
+    expect(await on(computer, list)).toEqual(['Lives in Bonn']);
+  }
+});
+
+test('after a merge in git that is left undecided the deletions of both sides hold', async () => {
+  const { vaults, on } = await openComputers(false);
+  const [ours = '', theirs = ''] = vaults.map((vault) => join(vault, '.marigrove/memories/store.json'));
+  await on(0, () => ask(CHANNELS.MEMORY_CREATE, memoryItem('tea', 'Likes tea')));
+  await on(1, () => ask(CHANNELS.MEMORY_DELETE, 'berlin'));
+  const sides = [ours, theirs].map((path) => readFileSync(path, 'utf8'));
+  writeFileSync(ours, `<<<<<<< HEAD\n${sides[0]}\n=======\n${sides[1]}\n>>>>>>> other\n`);
+  expect(await on(0, list)).toEqual(['Likes tea']);
+  await on(0, () => ask(CHANNELS.MEMORY_TOGGLE, 'tea'));
+  expect(JSON.parse(readFileSync(ours, 'utf8'))).toMatchObject({ deletedIds: ['berlin'] });
+  const names = readdirSync(join(vaults[0] ?? '', '.marigrove/memories'));
+  expect(names).toEqual(['store.json', expect.stringContaining('store.json.damaged-')]);
+});
