@@ -5,6 +5,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises';
 import { createPacer, isDatabaseDamage } from '../../platform/threads';
 import { FAILURES, isFailure } from '../../shared/failures';
 import { MEMORIES_CHANGED } from '../../shared/internal-channels';
+import { NEVER, startStopwatch, type Stopwatch } from '../../shared/stopwatch';
 import type { MemoryEntry, MemoryItem } from '../../shared/types/memory';
 import { tryTo } from '../../shared/values';
 import { waitAtMost } from '../../shared/wait-at-most';
@@ -110,17 +111,17 @@ function writeRow(db: MemoryDb, given: MemoryEntry): MemoryEntry {
 const unwrittenNotes = new WeakMap<MemoryDb, Set<string>>();
 /** After one more failure; before, the next use of the memory tries it again. */
 const RETRY_NOTES_MS = 60_000;
-const retryNotesAt = new WeakMap<MemoryDb, number>();
+const sinceRetry = new WeakMap<MemoryDb, Stopwatch>();
 
 /** Writes the notes that could not be written, once the memory folder can be reached again. */
 export async function writeMissedNotes(db: MemoryDb): Promise<void> {
   const place = getMemoryFsContext();
-  if (areNotesWritten(db) || Date.now() < (retryNotesAt.get(db) ?? 0)) return;
+  if (areNotesWritten(db) || (sinceRetry.get(db) ?? NEVER)() < RETRY_NOTES_MS) return;
   if (!place || isVaultMissing(place.vaultPath)) return;
   const ids = [...(unwrittenNotes.get(db) ?? [])];
   unwrittenNotes.delete(db);
   await refreshNotes(db, ids);
-  if (!areNotesWritten(db)) retryNotesAt.set(db, Date.now() + RETRY_NOTES_MS);
+  if (!areNotesWritten(db)) sinceRetry.set(db, startStopwatch());
 }
 
 export const areNotesWritten = (db: MemoryDb): boolean => !unwrittenNotes.has(db);
