@@ -45,7 +45,7 @@ function appendMissing(session: MarigroveSessionManager, messages: ChatMessage[]
     .map((message) => ({ ...message, parts: message.parts.filter((part) => part.type !== 'error') }))
     .filter((message) => message.parts.length > 0);
   for (const { role, parts } of storable.slice(session.getMessageCount())) {
-    if (role === 'user') session.appendUserMessage(textOf(parts), imagesOf(parts));
+    if (role === 'user') session.appendUserMessage(textOf(parts), { images: imagesOf(parts) });
     if (role === 'assistant') session.appendAssistantMessage(parts.map(toBlock));
   }
 }

@@ -138,7 +138,7 @@ test('the folder of the shell is kept with the conversation, also in a copy of t
 test('the pictures of a message are shown again with it, and the model gets its text alone', async () => {
   const session = await newSession();
   const images = [{ path: '/pictures/hive.png', mimeType: 'image/png' }];
-  session.appendUserMessage('What is wrong here?', images);
+  session.appendUserMessage('What is wrong here?', { images });
   session.appendUserMessage('And now?');
   const reopened = await MarigroveSessionManager.open(session.getSessionFile(), vault);
   expect(reopened.toConversation().messages.map(({ parts }) => parts)).toEqual([

@@ -20,8 +20,7 @@ import type {
   SessionFileInfo,
   SessionMeta,
 } from '../../shared/types/conversations';
-import type { ImageRef } from '../../shared/types/messages';
-import { isRecord, numberOr, optionalText, textOr, tryTo } from '../../shared/values';
+import { isRecord, numberOr, optionalText, textList, textOr, tryTo } from '../../shared/values';
 import { makeFolder } from '../vault/files/vault-folder';
 import { withSlashes } from '../vault/files/vault-path';
 import { sessionsDirOf } from './data-folders';
@@ -29,9 +28,12 @@ import { mergeState } from './merge-state';
 import { mapSessionToConversation } from './restore-conversation';
 import { pathsWithId } from './session-paths';
 import {
+  isMessageImages,
+  isPicturesRefused,
   isSessionMeta,
   isSteer,
   type LastRealUsage,
+  type SentFiles,
   type SessionMetaEntry,
   type SteerEntry,
 } from './session-records';
@@ -221,9 +223,42 @@ export class MarigroveSessionManager {
     return { messages: this.session.buildContext() };
   }
 
-  appendUserMessage(content: string, images: readonly ImageRef[] = []): string {
+  /** The files that were sent with each message. */
+  getSentFiles(entries = this.getEntries()): Map<StoredMessage, SentFiles> {
+    const sent = new Map<StoredMessage, SentFiles>();
+    for (const entry of entries) {
+      if (entry.type !== 'custom' || !isMessageImages(entry.data)) continue;
+      const { messageId, images, files } = entry.data;
+      const message = this.getEntry(messageId);
+      if (message?.type === 'message') sent.set(message.message, { images, files: textList(files) });
+    }
+    return sent;
+  }
+
+  /** The same without the messages whose pictures this model has refused. */
+  getFilesFor(modelId: string): Map<StoredMessage, SentFiles> {
+    const entries = this.getEntries();
+    const refusals = entries.flatMap((entry) =>
+      entry.type === 'custom' && isPicturesRefused(entry.data) ? [entry.data] : [],
+    );
+    const refusal = refusals.findLast((one) => one.modelId === modelId);
+    const answered = entries.findIndex(({ id }) => id === refusal?.messageId);
+    return this.getSentFiles(entries.slice(Math.max(answered, 0)));
+  }
+
+  /** Remembers that a model answers the newest question only without the pictures of earlier ones. */
+  refusePictures(modelId: string): void {
+    const question = this.getEntries().findLast(
+      (entry) => entry.type === 'message' && entry.message.role === 'user',
+    );
+    if (question) this.saved(this.addRecord('pictures_refused', { modelId, messageId: question.id }));
+  }
+
+  appendUserMessage(content: string, { images = [], files = [] }: SentFiles = {}): string {
     const messageId = this.appendStored({ role: 'user', content });
-    if (images.length > 0) this.saved(this.addRecord('message_images', { messageId, images }));
+    if (images.length + files.length === 0) return messageId;
+    const measured = images.map((image) => ({ ...image, size: sizeOf(image.path) }));
+    this.saved(this.addRecord('message_images', { messageId, images: measured, files }));
     return messageId;
   }
 
@@ -405,3 +440,6 @@ export class MarigroveSessionManager {
 
 const isCustom = (entry: SessionEntry, customType: string): entry is SessionCustomEntry =>
   entry.type === 'custom' && entry.customType === customType;
+
+const sizeOf = (path: string): number | undefined =>
+  tryTo(() => statSync(path, { throwIfNoEntry: false })?.size);

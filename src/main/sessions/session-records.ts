@@ -24,12 +24,33 @@ export interface SteerEntry extends RecordEnvelope {
   reason: string;
 }
 
-/** The pictures that a person sent with a message. Its own entry holds the text alone, which is what models get. */
-export interface MessageImagesEntry extends RecordEnvelope {
+/** The files that a person sends with a message. */
+export interface SentFiles {
+  images?: readonly SentImage[];
+  /** Paths of the others, relative to the vault where they are in it. */
+  files?: readonly string[];
+}
+
+export interface SentImage extends ImageRef {
+  /** In bytes, when it was sent. A file of another size is another picture, such as the next screenshot. */
+  size?: number;
+}
+
+/** The files of a message, whose own entry holds the text alone. */
+export interface MessageImagesEntry extends RecordEnvelope, SentFiles {
   type: 'message_images';
   /** The entry of the message. */
   messageId: string;
-  images: ImageRef[];
+  /** Also where there are none: earlier versions read no record without it. */
+  images: readonly SentImage[];
+}
+
+/** A model has refused the pictures of earlier messages, so it does not get them again. */
+export interface PicturesRefusedEntry extends RecordEnvelope {
+  type: 'pictures_refused';
+  modelId: string;
+  /** The question that it answered without them. */
+  messageId: string;
 }
 
 /** Token usage that the endpoint reported for the newest answer. */
@@ -61,3 +82,6 @@ export const isMessageImages = (data: unknown): data is MessageImagesEntry =>
   typeof data.messageId === 'string' &&
   Array.isArray(data.images) &&
   data.images.every((image) => isRecord(image) && typeof image.path === 'string');
+
+export const isPicturesRefused = (data: unknown): data is PicturesRefusedEntry =>
+  isRecord(data) && data.type === 'pictures_refused' && typeof data.messageId === 'string';

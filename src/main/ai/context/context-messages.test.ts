@@ -102,3 +102,16 @@ test('the next request gets what the last turn stored', async () => {
     { ...result, isError: false },
   ]);
 });
+
+test('a compaction names the files that it replaces', async () => {
+  const session = await MarigroveSessionManager.create(mkdtempSync(join(tmpdir(), 'files-')));
+  const images = [{ path: '/pictures/hive.png', mimeType: 'image/png' }];
+  session.appendUserMessage('What is this?', { images, files: ['Bees.md'] });
+  session.appendUserMessage('And this?', { files: ['Bees.md', 'honey.pdf'] });
+  const kept = session.appendUserMessage('And now?', { files: ['Wax.md'] });
+  session.appendCompaction('About bees', kept, 9);
+  expect(buildContextFromSession(session, [], undefined).map(({ content }) => content)).toEqual([
+    '[Previous conversation summary (compacted)]:\nAbout bees\n\n[Attached: /pictures/hive.png, Bees.md, honey.pdf]',
+    'And now?\n\n[Attached: Wax.md]',
+  ]);
+});

@@ -1,9 +1,17 @@
-import { NO_USAGE, type AssistantMessage, type Message, type UserMessage } from '../../../platform/llm';
+import {
+  NO_USAGE,
+  type AssistantMessage,
+  type ImageBlock,
+  type Message,
+  type UserMessage,
+} from '../../../platform/llm';
 import type { StoredMessage } from '../../../platform/session-files';
 import type { ModelMessage } from '../../../shared/types/chat';
 import { isRecord, numberOr, textOr } from '../../../shared/values';
 import { log } from '../../logging/logger';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
+import type { SentFiles } from '../../sessions/session-records';
+import { withAttached } from './sent-files';
 
 const logger = log.scope('ai-agent');
 
@@ -22,10 +30,12 @@ export function buildContextFromSession(
   session: MarigroveSessionManager | undefined,
   messages: readonly PlainMessage[],
   lastUserMessage: PlainMessage | undefined,
+  pictures?: ReadonlyMap<StoredMessage, ImageBlock[]>,
 ): Message[] {
   if (!session) return buildFallbackContext(messages, lastUserMessage);
   try {
-    const context = convertSessionContextToMessages(session.buildSessionContext());
+    const sent = session.getSentFiles();
+    const context = convertSessionContextToMessages(session.buildSessionContext(), sent, pictures);
     logger.debug('Using SessionManager context:', context.length);
     return context;
   } catch (error) {
@@ -73,10 +83,25 @@ function fromPlainMessage(message: PlainMessage): Message {
 
 /**
  * Converts stored messages to messages of the agent. Content blocks are not validated, although an abort or an older
- * version may have left incomplete ones: the LLM client repairs what an endpoint would reject.
+ * version may have left incomplete ones: the LLM client repairs what an endpoint would reject. Each question ends with the
+ * names of its files, and the summary of a compaction with those of the messages that it replaces.
  */
-export const convertSessionContextToMessages = (context: { messages: readonly StoredMessage[] }): Message[] =>
-  context.messages.map(fromStoredMessage);
+export function convertSessionContextToMessages(
+  { messages }: { messages: readonly StoredMessage[] },
+  sent: ReadonlyMap<StoredMessage, SentFiles> = new Map(),
+  pictures: ReadonlyMap<StoredMessage, ImageBlock[]> = new Map(),
+): Message[] {
+  const kept = new Set(messages);
+  const replaced = [...sent].flatMap(([message, files]) => (kept.has(message) ? [] : [files]));
+  return messages.map((stored) => {
+    const message = fromStoredMessage(stored);
+    if (message.role !== 'user' || typeof message.content !== 'string') return message;
+    const files = stored.role === 'compactionSummary' ? replaced : [sent.get(stored) ?? {}];
+    const text = withAttached(message.content, files);
+    const shown = pictures.get(stored);
+    return { ...message, content: shown ? [{ type: 'text', text }, ...shown] : text };
+  });
+}
 
 function fromStoredMessage(stored: StoredMessage): Message {
   const timestamp = stored.timestamp ?? Date.now();

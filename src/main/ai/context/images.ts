@@ -1,3 +1,5 @@
+import { stat } from 'node:fs/promises';
+
 import { readPlainFile } from '../../../platform/files';
 import type { ImageRef } from '../../../shared/types/messages';
 import { log } from '../../logging/logger';
@@ -27,8 +29,23 @@ export interface ImageDescription {
   description: string;
 }
 
+/** LRU cache of the prepared images, because the next questions send them again. */
+const prepared = new Map<string, ProcessedImage>();
+const MAX_PREPARED = 20;
+
 /** Resizes and compresses an image for a model request. Rejects when the file is not an image. */
 export async function processImageForLLM(path: string): Promise<ProcessedImage> {
+  const { size, mtimeMs } = await stat(path);
+  const key = [path, size, mtimeMs].join(' ');
+  const image = prepared.get(key) ?? (await prepareImage(path));
+  prepared.delete(key);
+  prepared.set(key, image);
+  const [oldest] = prepared.keys();
+  if (prepared.size > MAX_PREPARED && oldest) prepared.delete(oldest);
+  return image;
+}
+
+async function prepareImage(path: string): Promise<ProcessedImage> {
   const original = await readPlainFile(path);
   const { default: sharp } = await import('sharp'); // loaded lazily: large and rarely needed
   const jpeg = await sharp(original)

@@ -5,7 +5,6 @@ import type { EventSink } from '../../../platform/desktop/types';
 import { type Message, type Usage, type UserMessage } from '../../../platform/llm';
 import { FAILURES, errorOf } from '../../../shared/failures';
 import { IPC_CHANNELS } from '../../../shared/ipc-channels';
-import type { ImageRef } from '../../../shared/types/messages';
 import { getFilteredAgentTools } from '../../ai-tools/agent-tools';
 import { createBashSecurityHook } from '../../bash/bash-security';
 import { failureOf, pursueGoal } from '../../goal/goal-runtime';
@@ -22,16 +21,19 @@ import {
 } from '../../model/token-estimation';
 import { activeChatRuns, type ActiveChatRun } from '../../sessions/active-chat-runs';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
+import type { SentFiles } from '../../sessions/session-records';
 import { getAutoCompactTokenThreshold } from '../../settings/config-store';
 import { limitResultsFor } from '../../tool-results/limit-tool-result';
 import { RunCompaction } from '../compaction/run-compaction';
 import { buildContextFromSession, type PlainMessage } from '../context/context-messages';
 import type { ProcessedImage } from '../context/images';
+import { readEarlierPictures, withAttached } from '../context/sent-files';
 import { askThroughCompactions } from './ask-through-compactions';
 import { describeCall, endChatTrace, openChatTrace } from './chat-trace';
 import { followAgent, type TextDeltaListener } from './follow-agent';
 import { LiveMessage } from './live-message';
 import type { PendingReplies } from './pending-replies';
+import { withoutRefusedPictures } from './refused-pictures';
 
 const logger = log.scope('ai-agent');
 
@@ -58,9 +60,9 @@ export interface AgentChat {
   systemPrompt: string;
   /** Put before the question and never stored. */
   perTurnContext?: string;
-  /** Stored beside the question, so that it can be shown with its pictures. */
-  imageRefs?: readonly ImageRef[];
-  /** Only for models with vision. They are sent with this request and never again. */
+  /** Stored beside the question. The model gets their paths, also with later questions. */
+  sent?: SentFiles;
+  /** The pictures among them. Only for models with vision. */
   images?: readonly Pick<ProcessedImage, 'base64' | 'mimeType'>[];
   replies: PendingReplies;
   /** Called when the conversation holds the question. The model gets it when this has ended. */
@@ -91,16 +93,17 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
   // The order matters: stored before the compaction, the question would be summarised; stored before the context is
   // built, it would be sent twice.
   const compaction = new RunCompaction({ sender, session, model: config, signal });
-  compaction.checkTokenCount(estimateContext(chat, tools) + estimateMessageTokens({ content: prompt }));
-  await compaction.compactIfDue();
-  const context = buildContext(chat);
+  let context = await buildContext(chat);
+  const contextTokens = estimateContext(chat, context, tools);
+  compaction.checkTokenCount(contextTokens + estimateMessageTokens({ content: prompt }));
+  if (await compaction.compactIfDue()) context = await buildContext(chat);
   await storeQuestion(chat);
 
   const live = new LiveMessage(sender, sessionId, chat.assistantMessageId, !chat.isUnattended);
   if (signal.aborted) return live.end('done');
 
   const trace = openChatTrace(chat);
-  const agent = createAgent(chat, context, tools, beforeToolCall);
+  const agent = createAgent(chat, context, tools, beforeToolCall, prompt);
   traceAgent(agent, trace, () => describeCall(agent));
   if (sessionId) activeChatRuns.start(sessionId, agent);
 
@@ -117,8 +120,8 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
     agent.abort();
   };
   const work = followAgent(agent, { live, session, onTextDelta: chat.onTextDelta, onTurn });
-  const rebuildContext = () => {
-    agent.state.messages = buildContext(chat);
+  const rebuildContext = async () => {
+    agent.state.messages = await buildContext(chat);
     usage = undefined; // it counted messages that are now compacted
   };
   const { isUnattended } = chat;
@@ -170,18 +173,21 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
 }
 
 function createAgent(
-  { config, systemPrompt, onWaiting }: AgentChat,
+  { session, config, systemPrompt, onWaiting }: AgentChat,
   messages: Message[],
   tools: AgentTool[],
   beforeToolCall: BeforeToolCall,
+  question: UserMessage['content'],
 ): Agent {
   const model = buildCustomModel(config);
+  const stream = modelStreamOf(config, { takenIds: callIds, onWaiting });
+  const onRefused = () => session?.refusePictures(config.modelId);
   const agent: Agent = new Agent({
     model,
     systemPrompt,
     tools,
     messages,
-    stream: modelStreamOf(config, { takenIds: callIds, onWaiting }),
+    stream: withoutRefusedPictures(stream, { question, onRefused }),
     beforeToolCall,
     limitResult: (result, call) =>
       limitResultsFor(model.contextWindow, countNextRequest(agent.state))(result, call),
@@ -206,12 +212,15 @@ const tokensOf = ({ totalTokens, input, output }: Usage): number => totalTokens 
 const questionOf = ({ messages }: AgentChat): PlainMessage | undefined =>
   messages.findLast(({ role }) => role === 'user');
 
-const buildContext = (chat: AgentChat): Message[] =>
-  buildContextFromSession(chat.session, chat.messages, questionOf(chat));
+async function buildContext(chat: AgentChat): Promise<Message[]> {
+  const { session, messages, config } = chat;
+  const pictures = session && (await readEarlierPictures(session, config));
+  return buildContextFromSession(session, messages, questionOf(chat), pictures);
+}
 
 function promptOf(chat: AgentChat): UserMessage['content'] {
-  const { perTurnContext, images = [] } = chat;
-  const question = questionOf(chat)?.content ?? '';
+  const { perTurnContext, images = [], sent = {} } = chat;
+  const question = withAttached(questionOf(chat)?.content ?? '', [sent]);
   const text = perTurnContext ? `${perTurnContext}\n\n${question}` : question;
   if (images.length === 0) return text;
   const pictures = images.map(({ base64: data, mimeType }) => ({ type: 'image' as const, data, mimeType }));
@@ -219,11 +228,10 @@ function promptOf(chat: AgentChat): UserMessage['content'] {
 }
 
 /** Prefers the token count that the endpoint reported last time, because it is more exact than an estimate. */
-function estimateContext(chat: AgentChat, tools: AgentTool[]): number {
-  const counted = chat.session?.getLastRealUsage()?.inputTokens;
+function estimateContext({ session, systemPrompt }: AgentChat, context: Message[], tools: AgentTool[]) {
+  const counted = session?.getLastRealUsage()?.inputTokens;
   if (counted) return counted;
-  const { systemPrompt } = chat;
-  return estimateMessagesTokens(buildContext(chat)) + estimateSystemOverhead({ systemPrompt, tools });
+  return estimateMessagesTokens(context) + estimateSystemOverhead({ systemPrompt, tools });
 }
 
 /**
@@ -234,7 +242,7 @@ async function storeQuestion(chat: AgentChat): Promise<void> {
   const question = questionOf(chat);
   if (!question) return;
   const text = question.content || chat.typedText || '';
-  chat.session?.appendUserMessage(text, chat.imageRefs);
+  chat.session?.appendUserMessage(text, chat.sent);
   await chat.onQuestionStored?.();
   const { sessionId } = chat.run;
   if (!text || !sessionId) return;

@@ -1,5 +1,5 @@
 import type { Agent } from '../../../platform/agent';
-import type { UserMessage } from '../../../platform/llm';
+import type { Message, UserMessage } from '../../../platform/llm';
 import { failureOf } from '../../goal/goal-runtime';
 import { isContextOverflowError } from '../../model/context-overflow';
 import type { RunCompaction } from '../compaction/run-compaction';
@@ -10,7 +10,7 @@ interface CompactedAgent {
   agent: Agent;
   compaction: RunCompaction;
   /** Gives the agent the context as it is after a compaction. */
-  rebuildContext: () => void;
+  rebuildContext: () => Promise<void>;
   signal: AbortSignal;
   /** Also goes on after a context overflow error. In a window, the person sees the error and decides how to go on. */
   isUnattended?: boolean;
@@ -22,7 +22,7 @@ export function askThroughCompactions(run: CompactedAgent) {
 
   /** Returns false when the run was stopped. */
   const compactIfDue = async (): Promise<boolean> => {
-    if (await compaction.compactIfDue()) rebuildContext();
+    if (await compaction.compactIfDue()) await rebuildContext();
     return !signal.aborted;
   };
   /** Resolves with whether the work was cut off by the length of its context, and has room again. */
@@ -30,12 +30,12 @@ export function askThroughCompactions(run: CompactedAgent) {
     if (hasPaused(agent)) return compactIfDue();
     const isTooLong = isContextOverflowError(failureOf(agent.state.messages));
     if (!isUnattended || !isTooLong || !(await compaction.recover())) return false;
-    rebuildContext();
+    await rebuildContext();
     return true;
   };
   const ask = async (question: Question): Promise<void> => {
     await agent.prompt(question);
-    while (await makeRoom()) await agent.prompt(continuationOf(question));
+    while (await makeRoom()) await agent.prompt(continuationOf(question, agent.state.messages));
   };
   return { ask, compactIfDue };
 }
@@ -48,8 +48,14 @@ function hasPaused({ state }: Agent): boolean {
 
 const CONTINUE = '【续跑】较早的对话已压缩。请从中断处继续完成下面的请求，不要重复已完成的工作。';
 
-/** The question again, because a compaction keeps neither its context nor its images. */
-function continuationOf(question: Question): Question {
+/** The question again, because a compaction keeps neither its context nor, if it is replaced itself, its images. */
+function continuationOf(question: Question, messages: readonly Message[]): Question {
   if (typeof question === 'string') return `${CONTINUE}\n\n${question}`;
-  return [{ type: 'text', text: CONTINUE }, ...question];
+  const shown = new Set(
+    messages.flatMap(({ content }) =>
+      typeof content === 'string' ? [] : content.map((block) => block.type === 'image' && block.data),
+    ),
+  );
+  const rest = question.filter((block) => block.type === 'text' || !shown.has(block.data));
+  return [{ type: 'text', text: CONTINUE }, ...rest];
 }

@@ -1,8 +1,9 @@
-import { mkdtempSync } from 'node:fs';
+import { mkdtempSync, renameSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
+import sharp from 'sharp';
 import { expect, onTestFinished, test, vi } from 'vitest';
 
 import { startModelEndpoint } from '../../../../tests/support/model-endpoint';
@@ -11,6 +12,7 @@ import type { EventSink } from '../../../platform/desktop/types';
 import { IPC_CHANNELS } from '../../../shared/ipc-channels';
 import type { StreamChatRequest } from '../../../shared/types/chat';
 import { isRecord } from '../../../shared/values';
+import { forgetConversations } from '../../sessions/open-sessions';
 import { MarigroveSessionManager } from '../../sessions/session-manager';
 import {
   saveModels,
@@ -18,7 +20,7 @@ import {
   setAutoCompactTokenThreshold,
   setSubagentEnabled,
 } from '../../settings/config-store';
-import { setVaultPath } from '../../vault/current-vault';
+import { getVaultPath, rememberVaultPath, setVaultPath } from '../../vault/current-vault';
 import { answerChatRequest } from './chat-request';
 
 async function openConversation() {
@@ -141,6 +143,82 @@ test('images are sent to a model with vision, and only the text is stored', asyn
   expect(JSON.stringify(model.requests[0]?.body.messages)).toContain('(missing.png) 无法读取');
   await say('', { context: { imageRefs: [{ path, mimeType: 'image/png' }] } });
   expect(kept().slice(0, 3)).toEqual(['user: What is this?', 'assistant: Three boxes.', 'user: ']);
+});
+
+/** The program reads everything from the disk again, and the conversation holds paths that are no longer true. */
+function restartInMovedVault(): void {
+  const vault = getVaultPath();
+  renameSync(vault, `${vault}-moved`);
+  setVaultPath(`${vault}-moved`);
+  rememberVaultPath(vault);
+  forgetConversations();
+}
+
+/** The messages before the question, as the endpoint gets them: what it may have in its prompt cache. */
+const historyOf = ({ body }: { body: Record<string, unknown> }): string =>
+  JSON.stringify((body.messages as unknown[]).slice(0, -1)).slice(0, -1);
+const countPictures = (text: string) => text.split('data:image/jpeg;base64,').length - 1;
+
+test('pictures and files stay known, and earlier messages stay the same from question to question', async () => {
+  const { model, session, say } = await openConversation();
+  const changed: number[] = [];
+  for (let number = 1; number <= 21; number++) {
+    if (number === 13) restartInMovedVault();
+    const path = join(getVaultPath(), `${number}.png`);
+    await sharp({ create: { width: number, height: 9, channels: 3, background: 'red' } }).toFile(path);
+    const imageRefs = [{ path, mimeType: 'image/png' }];
+    await say(`Question ${number}`, { context: { imageRefs, docRefs: ['Plans/Tea.md'] } });
+    const [before = '', now = ''] = model.requests.slice(-2).map(historyOf);
+    if (number > 1 && !now.startsWith(before)) changed.push(number);
+    expect(countPictures(now)).toBeLessThanOrEqual(9);
+    expect(countPictures(now)).toBeGreaterThanOrEqual(Math.min(number - 1, 5));
+  }
+  expect(changed).toEqual([11, 16, 21]);
+  const texts = model.requests
+    .at(-1)
+    ?.messages.filter(({ role }) => role === 'user')
+    .map(({ text }) => text);
+  expect(texts?.[0]).toBe('Question 1\n\n[Attached: 1.png, Plans/Tea.md]');
+  expect(texts?.at(-1)).toMatch(/Question 21\n\n\[Attached: 21.png, Plans\/Tea.md\]\n$/);
+  expect(session.getMessages()[0]?.content).toBe('Question 1');
+});
+
+test('a model that refuses earlier pictures answers without them, now and after a restart', async () => {
+  const { model, say } = await openConversation();
+  model.replyTo(/^Question/, (request) =>
+    countPictures(historyOf(request)) > 0
+      ? { status: 400, body: { error: { message: 'Only one image is allowed' } } }
+      : 'I see.',
+  );
+  const ask = async (text: string, ...names: string[]) => {
+    const paths = names.map((name) => join(getVaultPath(), `${name}.png`));
+    for (const path of paths) {
+      await sharp({ create: { width: 9, height: 9, channels: 3, background: 'red' } }).toFile(path);
+    }
+    const imageRefs = paths.map((path) => ({ path, mimeType: 'image/png' }));
+    const first = model.requests.length;
+    const [ending] = (await say(`Question ${text}`, { context: { imageRefs } })) ?? [];
+    expect(ending).toBe(IPC_CHANNELS.AI_STREAM_DONE);
+    return model.requests.slice(first).map(({ body }) => countPictures(JSON.stringify(body.messages)));
+  };
+  expect(await ask('1', 'a')).toEqual([1]);
+  expect(await ask('2', 'b')).toEqual([2, 1]);
+  expect(await ask('3')).toEqual([1, 0]);
+  restartInMovedVault();
+  expect(await ask('4')).toEqual([0]);
+});
+
+test('a file that has another content by now is only named', async () => {
+  const { model, say } = await openConversation();
+  const path = join(getVaultPath(), 'screenshot.png');
+  const imageRefs = [{ path, mimeType: 'image/png' }];
+  for (const width of [9, 900]) {
+    await sharp({ create: { width, height: 9, channels: 3, background: 'red' } }).toFile(path);
+    await say('What is this?', { context: { imageRefs } });
+  }
+  const [first = '', second = ''] = model.requests.map(({ body }) => JSON.stringify(body.messages));
+  expect([first, second].map(countPictures)).toEqual([1, 1]);
+  expect(second).toContain('What is this?\\n\\n[Attached: screenshot.png]"');
 });
 
 test('a task and its goal go on through a compaction, and the typed command is kept', async () => {

@@ -11,6 +11,7 @@ import { classifyFailure } from '../../model/error-classification';
 import { type ActiveChatRun, runInSession } from '../../sessions/active-chat-runs';
 import { openConversation } from '../../sessions/open-sessions';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
+import type { SentFiles } from '../../sessions/session-records';
 import { getVaultPath } from '../../vault/current-vault';
 import { prepareImages } from '../context/images';
 import { buildPerTurnContext } from '../context/per-turn-context';
@@ -53,7 +54,7 @@ async function answer(
     session,
     lastQuestion(request.messages),
     () => askAgent(sender, request, run, session, onQuestionStored),
-    request.context?.imageRefs,
+    sentWith(request),
   );
 }
 
@@ -97,7 +98,7 @@ async function askAgent(
     systemPrompt,
     perTurnContext: [turnContext, notice].filter(Boolean).join('\n\n'),
     images,
-    imageRefs,
+    sent: sentWith(request),
     replies: windowReplies,
     onQuestionStored,
     selectedTools: withNeededTools(selectedTools),
@@ -105,6 +106,11 @@ async function askAgent(
   });
   offerToMemory(session, userText);
 }
+
+const sentWith = ({ context }: StreamChatRequest): SentFiles => ({
+  images: context?.imageRefs,
+  files: context?.docRefs,
+});
 
 const lastQuestion = (messages: readonly ModelMessage[]): string =>
   messages.findLast(({ role }) => role === 'user')?.content ?? '';

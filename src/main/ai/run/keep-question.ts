@@ -1,18 +1,18 @@
-import type { ImageRef } from '../../../shared/types/messages';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
+import type { SentFiles } from '../../sessions/session-records';
 
 /** Stores the text of a request even if the request fails before the agent has started. */
 export async function keepQuestion(
   session: MarigroveSessionManager | undefined,
   text: string,
   work: () => Promise<void>,
-  images?: readonly ImageRef[],
+  sent?: SentFiles,
 ): Promise<void> {
   const known = session?.getMessageCount();
   try {
     await work();
   } catch (error) {
-    if (text && session?.getMessageCount() === known) session?.appendUserMessage(text, images);
+    if (text && session?.getMessageCount() === known) session?.appendUserMessage(text, sent);
     throw error;
   }
 }

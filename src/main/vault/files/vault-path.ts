@@ -29,3 +29,9 @@ export const withSlashes = (path: string): string => (sep === '\\' ? path.replac
 /** Like `resolveVaultPath`, but returns undefined instead of throwing. */
 export const safeJoinVault = (vaultPath: string, path: string): string | undefined =>
   tryTo(() => resolveVaultPath(vaultPath, path));
+
+/** The path as the agent's tools take it: relative to the vault for a file in it, else in full. */
+export function pathForTools(vaultPath: string, path: string): string {
+  const inVault = safeJoinVault(vaultPath, path);
+  return inVault ? withSlashes(relative(resolve(vaultPath), inVault)) : path;
+}

@@ -1,0 +1,69 @@
+import { statSync } from 'node:fs';
+
+import type { ImageBlock } from '../../../platform/llm';
+import type { StoredMessage } from '../../../platform/session-files';
+import { tryTo } from '../../../shared/values';
+import { type ModelSetting, modelSupportsVision } from '../../model/model-access';
+import { DEFAULT_CONTEXT_WINDOW, IMAGE_TOKEN_ESTIMATE } from '../../model/token-estimation';
+import type { MarigroveSessionManager } from '../../sessions/session-manager';
+import type { SentFiles, SentImage } from '../../sessions/session-records';
+import { findMovedFile, getVaultPath } from '../../vault/current-vault';
+import { pathForTools } from '../../vault/files/vault-path';
+import { processImageForLLM } from './images';
+
+/** A summary names the newest files only, or hundreds of them would fill a small context window. */
+const MAX_NAMED = 50;
+
+/** A text with the paths of its files at the end, in the form that tools take. */
+export function withAttached(text: string, sent: readonly SentFiles[]): string {
+  const paths = sent.flatMap(({ images = [], files = [] }) => [...images.map(({ path }) => path), ...files]);
+  const named = paths.map((path) => pathForTools(getVaultPath(), findMovedFile(path)));
+  const list = [...new Set(named)].slice(-MAX_NAMED).join(', ');
+  return [text, list && `[Attached: ${list}]`].filter(Boolean).join('\n\n');
+}
+
+const MAX_PICTURES = 9;
+/** Share of the context window for the pictures of earlier messages. */
+const PICTURES_SHARE = 1 / 4;
+
+/**
+ * How many of the pictures a model with this context window no longer gets. They are left out several at a time, because
+ * each change of an earlier message invalidates the prompt cache of the endpoint: of many pictures, the newest 5 to 9
+ * stay.
+ */
+export function countLeftOut(pictures: number, contextWindow: number): number {
+  const most = Math.min(MAX_PICTURES, Math.floor((contextWindow * PICTURES_SHARE) / IMAGE_TOKEN_ESTIMATE));
+  if (most === 0) return pictures;
+  const atOnce = Math.ceil(most / 2);
+  return Math.max(0, Math.ceil((pictures - most) / atOnce) * atOnce);
+}
+
+/**
+ * The pictures of earlier messages that a model with vision gets once more, by message. Those that cannot be read are left
+ * out: their names stay in the message.
+ */
+export async function readEarlierPictures(
+  session: MarigroveSessionManager,
+  model: ModelSetting,
+): Promise<Map<StoredMessage, ImageBlock[]>> {
+  const pictures = new Map<StoredMessage, ImageBlock[]>();
+  if (!modelSupportsVision(model)) return pictures;
+  const files = session.getFilesFor(model.modelId);
+  const sent = session
+    .buildSessionContext()
+    .messages.flatMap((message) => (files.get(message)?.images ?? []).map((image) => ({ message, image })));
+  const rest = sent.slice(countLeftOut(sent.length, model.contextWindow || DEFAULT_CONTEXT_WINDOW));
+  const read = await Promise.all(rest.map(({ image }) => readAgain(image)));
+  rest.forEach(({ message }, index) => {
+    const picture = read[index];
+    if (picture) pictures.set(message, [...(pictures.get(message) ?? []), picture]);
+  });
+  return pictures;
+}
+
+async function readAgain({ path, size }: SentImage): Promise<ImageBlock | undefined> {
+  const present = findMovedFile(path);
+  const isChanged = size !== undefined && tryTo(() => statSync(present).size) !== size;
+  const image = isChanged ? undefined : await processImageForLLM(present).catch(() => undefined);
+  return image && { type: 'image', data: image.base64, mimeType: image.mimeType };
+}
