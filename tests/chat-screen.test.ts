@@ -9,6 +9,7 @@ import { dropFile } from './support/drop-file';
 import type { Reply } from './support/model-endpoint';
 
 const PICTURE = fileURLToPath(new URL('support/sample-vault/Attachments/balcony.png', import.meta.url));
+const FILE = fileURLToPath(new URL('support/sample-vault/.obsidian/app.json', import.meta.url));
 
 let chat: Awaited<ReturnType<typeof openChatScreen>>;
 beforeAll(async () => {
@@ -100,6 +101,20 @@ test('after an answer that failed, queued messages and the goal say that they wa
   await chat.sees('Goes on with your next message');
   await chat.click('Send now');
   await chat.page.waitForSelector('::-p-text(Waiting for you)', { hidden: true });
+});
+
+test('a message that is queued during an answer has its own attachments', async () => {
+  chat.model.reply(endless);
+  await dropFile(chat.page, PICTURE);
+  await chat.send('What grows here?');
+  await chat.sees('Assam');
+  await dropFile(chat.page, FILE);
+  await chat.send('And there?');
+  await chat.sees('1 queued');
+  await chat.click('Stop generation');
+  await expect
+    .poll(() => chat.model.requests.find(({ question }) => question === 'And there?')?.messages.at(-1)?.text)
+    .toMatch(/\[Attached: \S+app.json\]\n*$/);
 });
 
 const buttonsBelowToasts = () =>

@@ -59,4 +59,7 @@ const textOf = (content: unknown) =>
   );
 
 const withoutContext = (text: string) =>
-  text.replaceAll(/<system-reminder>.*?<\/system-reminder>/gs, '').trim();
+  text
+    .replaceAll(/<system-reminder>.*?<\/system-reminder>/gs, '')
+    .replace(/\[Attached: .*\]\s*$/, '')
+    .trim();

@@ -65,6 +65,7 @@ export const MessageBubble = memo(function MessageBubble({
         <MessagePartView
           {...reading}
           part={part}
+          messageId={id}
           role={role}
           isStreaming={isGrowingAt(originalIndex)}
           noPadding={noPadding}

@@ -25,6 +25,7 @@ export interface ReadingProps {
 
 interface MessagePartViewProps extends ReadingProps {
   part: MessagePart;
+  messageId: string;
   role: ChatMessage['role'];
   /** More of it is still to come. */
   isStreaming: boolean;
@@ -33,6 +34,7 @@ interface MessagePartViewProps extends ReadingProps {
 
 export const MessagePartView = memo(function MessagePartView({
   part,
+  messageId,
   role,
   isStreaming,
   noPadding,
@@ -72,7 +74,7 @@ export const MessagePartView = memo(function MessagePartView({
         />
       );
     case 'image':
-      return <MessageImageThumbnail path={part.path} />;
+      return <MessageImageThumbnail path={part.path} messageId={messageId} />;
     case 'error':
       return <ErrorMessageCard part={part} />;
     case 'echarts':

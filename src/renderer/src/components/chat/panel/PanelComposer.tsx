@@ -55,10 +55,10 @@ export function PanelComposer({ session, input, ...props }: PanelComposerProps) 
   const { attachments, attachFile, dropFiles, removeAttachment, clearAttachments } = useChatAttachments();
   const queue = useQueuedSends();
 
-  // Attachments stay visible until the message is answered, but are cleared when the conversation changes: they must
-  // not be sent to another one.
+  // Attachments stay visible until the message is answered, but belong to no other message, and are cleared when the
+  // conversation changes.
   const sent = useRef<ChatAttachment[]>([]);
-  useEffect(() => keepAttachments(attachments.filter((one) => !sent.current.includes(one))), [attachments]);
+  useEffect(() => keepAttachments(without(sent.current, attachments)), [attachments]);
   useEffect(() => {
     if (conversationId !== null) return () => clearAttachments(sent.current);
   }, [conversationId, clearAttachments]);
@@ -68,14 +68,15 @@ export function PanelComposer({ session, input, ...props }: PanelComposerProps) 
 
   const handleSendMessage = async (text: string, skills: unknown[], tools: ToolChip[]): Promise<void> => {
     const toolNames = skills.length > 0 ? [] : tools.map(({ name }) => name); // a skill may need any tool
-    const references = splitAttachments(attachments);
+    const attached = without(sent.current, attachments);
+    const references = splitAttachments(attached);
     if (conversationId !== null && (status === 'submitted' || status === 'streaming')) {
       const [id, createdAt] = [crypto.randomUUID(), Date.now()];
       const item = { id, conversationId, text, ...references, toolNames, createdAt };
       const queued = session.enqueueSend(item).catch((error) => {
         reportUnsaved(error);
         input.current?.insertText(text);
-        dropFiles(attachments.map(({ fullPath }) => fullPath));
+        dropFiles(attached.map(({ fullPath }) => fullPath));
       });
       // The fixed id allows one toast at a time.
       toast.info(say.queued, { id: 'message-queued', description: say.sentLater });
@@ -122,3 +123,6 @@ export function PanelComposer({ session, input, ...props }: PanelComposerProps) 
     </div>
   );
 }
+
+const without = (sent: ChatAttachment[], all: ChatAttachment[]): ChatAttachment[] =>
+  all.filter((one) => !sent.includes(one));

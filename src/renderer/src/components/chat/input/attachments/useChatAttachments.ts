@@ -10,9 +10,11 @@ export function useChatAttachments() {
   const [withVaultPath] = useState(prefetchVaultPath);
 
   const add = useCallback((added: ChatAttachment[]) => {
+    const isSame = (one: ChatAttachment) => (other: ChatAttachment) => one.path === other.path;
+    // A file that is held already is replaced: it may have been sent, or have another content by now.
     setAttachments((held) => [
-      ...held,
-      ...added.filter(({ path }) => !held.some((one) => one.path === path)),
+      ...held.map((one) => added.find(isSame(one)) ?? one),
+      ...added.filter((one) => !held.some(isSame(one))),
     ]);
   }, []);
 
