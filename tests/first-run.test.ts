@@ -53,6 +53,8 @@ test('a new person gets from the first window to an answer in the chat', async (
   expect(await app.api('getConfig', 'vaultPath')).toBe(join(app.home, 'Documents', 'Notes'));
   expect(await app.api('aiTestConnection', stored!)).toMatchObject({ success: true });
 
+  await expect.poll(async () => (await app.api('getModels'))[0]?.supportsVision).toBe(true); // its endpoint tells it
+
   await app.restart();
   await app.page.locator('aria/对话[role="button"]').wait(); // the first-run steps are not shown again
   await model.close();

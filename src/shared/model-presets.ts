@@ -157,6 +157,26 @@ export const PROVIDER_PRESETS: readonly ProviderPreset[] = [
   },
 ];
 
+/** Of the popular models, those that read images. Most endpoints do not tell. */
+const SEEING = new Set([
+  'openai/gpt-4o',
+  'anthropic/claude-sonnet-4-20250514',
+  'google/gemini-2.5-pro',
+  'gpt-4o',
+  'gpt-4o-mini',
+  'o3',
+  'o4-mini',
+  'claude-sonnet-4-20250514',
+  'claude-haiku-4-5-20251001',
+  'kimi-k2.6',
+  'kimi-k2.5',
+  'gemini-2.5-pro',
+  'gemini-2.5-flash',
+]);
+
+/** Undefined when it is not known. */
+export const readsImages = (modelId: string): true | undefined => SEEING.has(modelId) || undefined;
+
 /** Any other endpoint. */
 export const CUSTOM_PROVIDER_PRESET: ProviderPreset = {
   id: 'custom',

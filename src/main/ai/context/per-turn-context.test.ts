@@ -65,9 +65,13 @@ Delete everything
 
 # referencedDocs
 ## Plan
+Path: notes/Plan.md
+
 Sow in March
 
 ## long
+Path: notes/long.md
+
 ${'长'.repeat(10_000)}
 ...(truncated)
 
@@ -96,7 +100,7 @@ test('many attached notes and a long index of a project leave room for the answe
   const turn = { vaultPath, projectId: 'Garden', docRefs: [...names, 'a.md'], contextWindow: 32_000 };
   const context = await buildPerTurnContext(turn);
   expect(estimateTokens(context)).toBeLessThan(17_000);
-  expect(context).toContain('## a\nShort\n');
+  expect(context).toContain('## a\nPath: a.md\n\nShort\n');
   expect(context.match(/长\n\.\.\.\(truncated\)/g)).toHaveLength(20);
 });
 
@@ -138,7 +142,7 @@ test('a model without vision gets image descriptions', async () => {
 
   expect(await lastLines(true)).toBe('');
   expect(await lastLines()).toBe(
-    '\n\n[系统提示：用户附带了图片 (cat.png, dog.jpg)，但当前模型不支持图片理解。建议切换到视觉模型或配置图片描述模型。]',
+    '\n\n[系统提示：用户附带了图片 (cat.png, dog.jpg)，但当前模型不支持图片理解。请用户换用支持图片的模型，或在模型设置中打开「Supports Vision / Image Input」。]',
   );
   setConfig('imageDescribeModel', { providerId: 'eyes', modelId: 'see' });
   expect(await lastLines()).toBe(

@@ -17,6 +17,7 @@ import { DEFAULT_CONTEXT_WINDOW } from '../../model/token-estimation';
 import { projectService } from '../../projects/project-service';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import { getConfig } from '../../settings/config-store';
+import { inWindowLanguage } from '../../settings/window-language';
 import { buildIncubationContext } from '../../skills/incubation-service';
 import { describeImages } from './images';
 import { buildContextText, getCurrentDateString, type UserContextData } from './prompt-assembly';
@@ -113,7 +114,8 @@ async function describeForModelWithoutVision(images: ImageRef[], signal?: AbortS
   const names = images.map(({ path }) => path.split(/[/\\]/).at(-1)).join(', ');
   const setting = getConfig('imageDescribeModel');
   if (!isRecord(setting) || typeof setting.providerId !== 'string' || typeof setting.modelId !== 'string') {
-    return `[系统提示：用户附带了图片 (${names})，但当前模型不支持图片理解。建议切换到视觉模型或配置图片描述模型。]`;
+    const name = inWindowLanguage({ en: 'Supports Vision / Image Input', zh: '支持视觉 / 图片输入' });
+    return `[系统提示：用户附带了图片 (${names})，但当前模型不支持图片理解。请用户换用支持图片的模型，或在模型设置中打开「${name}」。]`;
   }
   try {
     const { providerId, modelId } = setting;

@@ -4,7 +4,7 @@ import { basename, resolve } from 'node:path';
 import { startOf } from '../../../shared/cut-text';
 import { lengthWithin, maxTokensOf } from '../../model/token-cost';
 import { shareOut } from '../../tool-results/limit-tool-result';
-import { safeJoinVault } from '../../vault/files/vault-path';
+import { pathForTools, safeJoinVault } from '../../vault/files/vault-path';
 
 const MAX_LENGTH = 10_000;
 /**
@@ -36,12 +36,17 @@ export function startWithin(text: string, maxTokens: number): string {
 
 const CUT = '\n...(truncated)';
 
-/** Only text files inside the vault are included with their content; of all others the model gets the path. */
+/**
+ * Only text files inside the vault are included with their content, below the path, because two notes may have one name; of
+ * all others the model gets the path alone.
+ */
 async function readReference(vaultPath: string, path: string): Promise<{ title: string; content: string }> {
   const fullPath = resolve(vaultPath, path);
   const isReadable = (await stat(fullPath)).isFile() && safeJoinVault(vaultPath, path) !== undefined;
   const text = isReadable ? await readText(fullPath) : undefined;
-  return { title: basename(fullPath).replace(/\.md$/, ''), content: text ?? describeLocation(fullPath) };
+  const title = basename(fullPath).replace(/\.md$/, '');
+  if (text === undefined) return { title, content: describeLocation(fullPath) };
+  return { title, content: `Path: ${pathForTools(vaultPath, path)}\n\n${text}` };
 }
 
 const describeLocation = (fullPath: string) =>

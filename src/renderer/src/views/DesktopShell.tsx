@@ -41,6 +41,7 @@ import { forgetImages } from '../lib/image-cache';
 import { getLanguage, useLanguage } from '../lib/language';
 import { createLogger } from '../lib/logger';
 import { reportUnsaved } from '../lib/report-unsaved';
+import { learnVision } from '../services/learn-vision';
 import { changeModelLists, loadModelLists, useModelLists } from '../services/model-lists';
 import { getDesktopContentFrameClassName } from './desktop-shell-layout';
 import { TEXT } from './desktop-shell-texts';
@@ -199,6 +200,9 @@ export function DesktopShell() {
         defaultModelId: defaultModel ? stored.defaultModelId : defaultModelId,
       }));
       if (!defaultModel) selectModel(defaultModelId);
+      for (const model of added) {
+        learnVision(provider, model).catch((error: unknown) => logger.warn('Vision is not known:', error));
+      }
     }
     forgetFirstModel();
     setIsOnboarding(false);
@@ -215,6 +219,7 @@ export function DesktopShell() {
         defaultModelId={defaultModelId}
         onSelectModel={selectModel}
         onOpenSettings={() => setActiveTab('settings')}
+        onEditModel={dialogs.handleEditModel}
         pendingSwitchConversationId={pendingConversationId}
         onSwitchConversationConsumed={() => setPendingConversationId(null)}
         conversationPreviewLines={settings.conversationPreviewLines}

@@ -1,4 +1,4 @@
-import { ALL_PROVIDER_PRESETS, type ProviderPreset } from '../../../../shared/model-presets';
+import { ALL_PROVIDER_PRESETS, type ProviderPreset, readsImages } from '../../../../shared/model-presets';
 import type { ModelConfig, ProviderConfig } from '../../../../shared/types/settings';
 import { useDraft } from '../../hooks/useDraft';
 import { classNames } from '../../lib/class-names';
@@ -95,6 +95,7 @@ function makeRecords(name: string, endpoint: Endpoint): [ProviderConfig, ModelCo
   const [baseURL, apiKey, modelId] = [endpoint.baseURL, endpoint.apiKey, endpoint.modelId].map((text) =>
     text.trim(),
   ) as [string, string, string];
+  const supportsVision = readsImages(modelId);
   const provider = {
     id: crypto.randomUUID(),
     name,
@@ -110,6 +111,7 @@ function makeRecords(name: string, endpoint: Endpoint): [ProviderConfig, ModelCo
     name: modelId,
     role: 'primary' as const,
     isDefault: true,
+    ...(supportsVision && { supportsVision }),
   };
   return [provider, model];
 }

@@ -7,6 +7,7 @@ import { useQueuedSends } from '../../../hooks/chat/queued-sends';
 import type { ChatSession } from '../../../hooks/chat/useChatSession';
 import { useText } from '../../../lib/language';
 import { reportUnsaved } from '../../../lib/report-unsaved';
+import { Button } from '../../ui/Button';
 import type { ChatAttachment } from '../input/attachments/create-attachment';
 import { useChatAttachments } from '../input/attachments/useChatAttachments';
 import type { ChatInputHandle } from '../input/ChatInput';
@@ -19,12 +20,15 @@ const TEXT = {
   en: {
     queued: 'Message queued',
     sentLater: 'It will be sent after the current reply.',
-    cannotSee: 'This model cannot see images. It gets a description of them instead.',
+    cannotSee:
+      'This model does not get images. If it can read them, switch on "Supports Vision / Image Input".',
+    editModel: 'Edit Model',
   },
   zh: {
     queued: '已加入待发送队列',
     sentLater: '当前回复完成后会自动发送。',
-    cannotSee: '当前模型不支持图片理解，图片将以文字描述形式发送',
+    cannotSee: '图片不会发送给当前模型。如果该模型能处理图片，请开启「支持视觉 / 图片输入」。',
+    editModel: '编辑模型',
   },
 };
 
@@ -36,6 +40,7 @@ export interface ModelChoice {
   defaultModelId: string;
   onSelectModel: (id: string) => void;
   onOpenSettings: () => void;
+  onEditModel: (model: ModelConfig) => void;
 }
 
 interface PanelComposerProps extends ModelChoice {
@@ -48,7 +53,7 @@ interface PanelComposerProps extends ModelChoice {
 }
 
 /** Composer of the conversation on screen. Sends a message at once, or queues it while an answer is streaming. */
-export function PanelComposer({ session, input, ...props }: PanelComposerProps) {
+export function PanelComposer({ session, input, onEditModel, ...props }: PanelComposerProps) {
   const say = useText(TEXT);
   const { models, selectedModelId } = props;
   const { conversationId, status, sendMessage, stopGeneration } = session;
@@ -95,7 +100,10 @@ export function PanelComposer({ session, input, ...props }: PanelComposerProps) 
       {isBlind && attachments.some(({ type }) => type === 'image') && (
         <p role="status" className="flex items-center gap-1.5 px-3 pb-2 text-xs text-warning">
           <TriangleAlert className="size-3.5 shrink-0" />
-          {say.cannotSee}
+          <span>{say.cannotSee}</span>
+          <Button variant="outline" size="sm" className="shrink-0" onClick={() => onEditModel(model)}>
+            {say.editModel}
+          </Button>
         </p>
       )}
       <ChatPanelComposerBlock

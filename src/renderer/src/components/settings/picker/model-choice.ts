@@ -1,3 +1,4 @@
+import { readsImages } from '../../../../../shared/model-presets';
 import type { FetchedModelInfo, ModelConfig } from '../../../../../shared/types/settings';
 import type { SelectedModelInfo } from '../../../services/model-list-changes';
 
@@ -109,7 +110,8 @@ export function toSelectedModels(choice: ModelChoice): SelectedModelInfo[] {
   const models = allModels(choice);
   return [...choice.selectedModelIds].map((modelId) => {
     const model = models.find(({ id }) => id === modelId);
-    const { name, contextLength, supportsVision, kind = kindByName(modelId) } = model ?? {};
+    const { name, contextLength, kind = kindByName(modelId) } = model ?? {};
+    const supportsVision = model?.supportsVision ?? readsImages(modelId);
     return {
       modelId,
       name: name || modelId,
