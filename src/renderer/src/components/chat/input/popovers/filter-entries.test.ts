@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 
-import { matchesName } from './filter-entries';
+import type { SkillListItem } from '../../../../../../shared/types/skills';
+import { filterSkills, matchesName } from './filter-entries';
 
 test.each([
   ['sow cal', true],
@@ -12,3 +13,10 @@ test.each([
 ])('"Sowing calendar" while %j is typed: %j', (query, matches) =>
   expect(matchesName('Sowing calendar', query)).toBe(matches),
 );
+
+test('the skill whose name fits best comes first', () => {
+  const names = ['Letters', 'Handwriting', 'AI Writing', 'Writing plans', 'writing'];
+  const skills = names.map((name) => ({ id: name, name, description: 'For writing' }) as SkillListItem);
+  expect(filterSkills(skills, 'Writing').map(({ name }) => name)).toEqual(names.toReversed());
+  expect(filterSkills(skills, '').map(({ name }) => name)).toEqual(names);
+});
