@@ -9,9 +9,11 @@ interface TokenStore {
   total: number;
   /** Epoch milliseconds. */
   lastUpdated: number;
-  percent: () => number;
-  isWarning: () => boolean;
-  isDanger: () => boolean;
+  /** `total`, or the context window of the model where that is smaller. */
+  limit: (contextWindow?: number) => number;
+  percent: (contextWindow?: number) => number;
+  isWarning: (contextWindow?: number) => boolean;
+  isDanger: (contextWindow?: number) => boolean;
   setTokenUsage: (used: number, total: number) => void;
   /** For a new conversation; the budget stays. */
   reset: () => void;
@@ -24,9 +26,13 @@ export const useTokenStore = create<TokenStore>((set, get) => ({
   used: 0,
   total: DEFAULT_TOTAL,
   lastUpdated: 0,
-  percent: () => (get().total > 0 ? Math.round((get().used / get().total) * 100) : 0),
-  isWarning: () => get().percent() >= 70,
-  isDanger: () => get().percent() >= 85,
+  limit: (contextWindow) => Math.min(get().total, contextWindow || Infinity),
+  percent: (contextWindow) => {
+    const limit = get().limit(contextWindow);
+    return limit > 0 ? Math.round((get().used / limit) * 100) : 0;
+  },
+  isWarning: (contextWindow) => get().percent(contextWindow) >= 70,
+  isDanger: (contextWindow) => get().percent(contextWindow) >= 85,
   setTokenUsage: (used, total) => set({ used, total, lastUpdated: Date.now() }),
   reset: () => set({ used: 0, lastUpdated: Date.now() }),
 }));

@@ -14,8 +14,9 @@ test.each([
   [250_000, 100_000, '100%', '250.0K', 'text-destructive'],
   [999, 100_000, '1%', '999', 'text-primary'],
   [5000, 0, '0%', '5.0K', 'text-primary'],
-])('a context of %i in %i is %s full', (used, total, percent, figure, colour) => {
-  render(<TokenRingIndicator />);
+  [24_000, 100_000, '75%', '24.0K', 'text-warning', 32_000],
+])('a context of %i in %i is %s full', (used, total, percent, figure, colour, contextWindow?: number) => {
+  render(<TokenRingIndicator contextWindow={contextWindow} />);
   act(() => useTokenStore.getState().setTokenUsage(used, total));
   fireEvent.click(screen.getByRole('button', { name: `Context: ${percent}` }));
   expect(screen.getByText(figure).className).toContain(colour);

@@ -48,6 +48,7 @@ export function ChatInputToolbar({
   ...models
 }: ChatInputToolbarProps) {
   const text = useText(TEXT);
+  const model = models.models.find(({ id }) => id === models.selectedModelId);
   return (
     <div className="composer-extra @container flex flex-wrap items-center gap-0.5 px-1.5 pb-1.5">
       <SkillSelector isGenerating={isGenerating} onSelect={onSelectSkill} />
@@ -67,7 +68,12 @@ export function ChatInputToolbar({
         {yoloMode && <span className={`${PULSE} size-1.5 rounded-full bg-current`} />}
       </Button>
       <div className="mr-2 ml-auto">
-        <TokenRingIndicator isCompacting={isCompacting} isGenerating={isGenerating} onCompact={onCompact} />
+        <TokenRingIndicator
+          contextWindow={model?.contextWindow}
+          isCompacting={isCompacting}
+          isGenerating={isGenerating}
+          onCompact={onCompact}
+        />
       </div>
     </div>
   );

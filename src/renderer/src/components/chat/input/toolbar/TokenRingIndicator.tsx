@@ -28,6 +28,8 @@ const RADIUS = 9.75;
 const CIRCUMFERENCE = 2 * Math.PI * RADIUS;
 
 interface TokenRingIndicatorProps {
+  /** Of the chosen model, in tokens. */
+  contextWindow?: number;
   isCompacting?: boolean;
   isGenerating?: boolean;
   /** Without it there is no button to compact. */
@@ -36,6 +38,7 @@ interface TokenRingIndicatorProps {
 
 /** Ring that shows how much of the context window is used. */
 export function TokenRingIndicator({
+  contextWindow,
   isCompacting = false,
   isGenerating = false,
   onCompact,
@@ -43,10 +46,10 @@ export function TokenRingIndicator({
   const text = useText(TEXT);
   const [isOpen, setIsOpen] = useState(false);
   const context = useTokenStore();
-  const percent = Math.min(100, context.percent());
-  const level = context.isDanger()
+  const percent = Math.min(100, context.percent(contextWindow));
+  const level = context.isDanger(contextWindow)
     ? 'text-destructive'
-    : context.isWarning()
+    : context.isWarning(contextWindow)
       ? 'text-warning'
       : 'text-primary';
 
@@ -84,7 +87,7 @@ export function TokenRingIndicator({
       <div className="mb-2 font-medium">{text.title}</div>
       <dl className="space-y-1 text-xs">
         <Row label={text.used} value={formatTokens(context.used)} className={level} />
-        <Row label={text.limit} value={formatTokens(context.total)} />
+        <Row label={text.limit} value={formatTokens(context.limit(contextWindow))} />
       </dl>
       <div className="my-3 h-1.5 overflow-hidden rounded-full bg-muted">
         <div
