@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
 import type { CDPSession } from 'puppeteer-core';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
 
 import { IPC_CHANNELS } from '../src/shared/ipc-channels';
 import { openComposer } from './support/composer-in-page';
@@ -211,6 +211,20 @@ test('the list of notes stays while one types a name with blanks, and closes whe
   await calls();
   await press('Enter');
   expect(await calls()).toEqual([['onSend', 'read @Quick switcher and @quick please', [], []]]);
+});
+
+test('Enter right after a name waits for the list of notes, and sends the message when none is called so', async () => {
+  const { press, calls, read } = composer;
+  const notes = ANSWERS[IPC_CHANNELS.SEARCH_QUERY];
+  await typeIn('read @pla');
+  await press('Enter');
+  await expect.poll(read).toBe('read [@Plan] ');
+  ANSWERS[IPC_CHANNELS.SEARCH_QUERY] = [];
+  onTestFinished(() => void (ANSWERS[IPC_CHANNELS.SEARCH_QUERY] = notes));
+  await typeIn('with @Anna');
+  await calls();
+  await press('Enter');
+  await expect.poll(calls).toEqual([['onSend', 'read @Plan with @Anna', [], []]]);
 });
 
 test('the button for a context leaves no sign behind when nothing is chosen, and a typed one stays', async () => {

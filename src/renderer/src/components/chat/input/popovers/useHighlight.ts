@@ -1,8 +1,8 @@
-import { type PointerEvent, useEffect, useId, useState } from 'react';
+import { type PointerEvent, useEffect, useId, useRef, useState } from 'react';
 
 interface HighlightOptions {
   onClose?: () => void;
-  /** More entries are on their way, so that Enter is taken even while the list is empty. */
+  /** More entries are on their way, so that Enter waits for them while the list is empty. */
   isLoading?: boolean;
   /** Nothing is shown, and all keys belong to the text. */
   isHidden?: boolean;
@@ -27,20 +27,31 @@ export function useHighlight(
     setHighlighted(0);
   }
 
+  const waitingKey = useRef<KeyboardEvent>(null);
   useEffect(() => {
     if (isHidden) return;
     const takeKey = (event: KeyboardEvent) => {
+      waitingKey.current = null; // the text goes on
       if (event.isComposing || event.keyCode === 229) return;
       if (event.key === 'Escape') onClose?.();
       if (event.key === 'ArrowDown') setHighlighted((index) => Math.max(0, Math.min(index + 1, count - 1)));
       else if (event.key === 'ArrowUp') setHighlighted((index) => Math.max(0, index - 1));
       else if (event.key === 'Enter' && count > 0) onChoose(highlighted);
-      else if (event.key !== 'Enter' || !isLoading) return;
+      else if (event.key === 'Enter' && isLoading) waitingKey.current = event;
+      else return;
       event.preventDefault();
     };
     window.addEventListener('keydown', takeKey, true);
     return () => window.removeEventListener('keydown', takeKey, true);
   }, [count, highlighted, onChoose, onClose, isLoading, isHidden]);
+
+  // After the effect above: the key now chooses an entry or, without any, goes to the field.
+  useEffect(() => {
+    const event = waitingKey.current;
+    if (!event || isLoading) return;
+    waitingKey.current = null;
+    event.target?.dispatchEvent(new KeyboardEvent(event.type, event));
+  }, [isLoading]);
 
   /** Props of an entry: it scrolls into view when highlighted, and is highlighted on hover. */
   const entryProps = (index: number) => ({
