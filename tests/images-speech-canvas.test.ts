@@ -35,7 +35,7 @@ test('what a person sets up, the agent can make: an image, speech and a canvas, 
     { name: 'text_to_speech', args: { text: 'Buzz' } },
     {
       name: 'create_canvas',
-      args: { title: 'Bees', content: 'They fly.', identifier: 'bees', conversationId },
+      args: { title: 'Bees', content: 'They fly.', identifier: 'bees' },
     },
     { name: 'publish_canvas', args: { identifier: 'bees' } },
   ];

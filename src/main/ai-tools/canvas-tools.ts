@@ -1,7 +1,9 @@
 import { Type } from 'typebox';
 
 import { createCanvas, publishCanvas, readCanvas, updateCanvas } from '../canvas/canvas-service';
+import { callingSession } from './calling-session';
 import { defineTool } from './define-tool';
+import { seenFiles } from './seen-files';
 
 const identifierOf = Type.String({ description: 'Canvas identifier' });
 const notFound = (identifier: string) => ({ error: `Canvas not found: ${identifier}` });
@@ -14,12 +16,13 @@ export const createCanvasTool = defineTool({
     title: Type.String({ description: 'Canvas title' }),
     content: Type.String({ description: 'Canvas Markdown content' }),
     identifier: Type.Optional(Type.String({ description: 'Unique identifier' })),
-    conversationId: Type.Optional(Type.String({ description: 'Associated conversation ID' })),
   }),
   failsCall: true,
   async run(params) {
-    const { id, meta } = await createCanvas(params);
-    return { canvasId: id, identifier: meta.identifier, title: meta.title };
+    const { id, meta } = await createCanvas({ ...params, conversationId: callingSession()?.getSessionId() });
+    const isOther = params.identifier && params.identifier !== id;
+    const hint = `"${params.identifier}" is a canvas of another conversation. This one is "${id}".`;
+    return { canvasId: id, identifier: id, title: meta.title, ...(isOther && { hint }) };
   },
 });
 
@@ -64,5 +67,5 @@ export const publishCanvasTool = defineTool({
   }),
   failsCall: true,
   run: async ({ identifier, targetFolder }) =>
-    (await publishCanvas(identifier, targetFolder)) ?? notFound(identifier),
+    (await publishCanvas(identifier, targetFolder, seenFiles())) ?? notFound(identifier),
 });

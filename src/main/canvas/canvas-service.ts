@@ -1,16 +1,20 @@
 import { existsSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
-import { basename, dirname, join, relative } from 'node:path';
+import { basename, dirname, join, parse, relative } from 'node:path';
 
-import { isFileStem, writeFileAtomic } from '../../platform/files';
+import { isFileStem, numberedPath, readPlainText, writeFileAtomic } from '../../platform/files';
+import { escapeForRegExp } from '../../shared/escape-for-reg-exp';
+import { errorOf, FAILURES } from '../../shared/failures';
 import { noteStemFor } from '../../shared/note-name';
 import { createTaskQueue } from '../../shared/task-queue';
 import type { CanvasCreateParams, CanvasRecord, CanvasVersionEntry } from '../../shared/types/canvas';
+import type { SeenFiles } from '../ai-tools/seen-files';
 import { getVaultPath } from '../vault/current-vault';
 import { backUp } from '../vault/files/back-up';
 import { changeFile } from '../vault/files/change-file';
 import { makeFolder } from '../vault/files/vault-folder';
 import { resolveVaultPath, safeJoinVault, withSlashes } from '../vault/files/vault-path';
+import { findProperty } from '../vault/notes/frontmatter';
 import { newNote } from '../vault/notes/note-properties';
 import { canvasPath, getCanvasDir, readCanvasFile, writeCanvasFile } from './canvas-file';
 import { getCanvasVersions, getVersionContent, saveVersionSnapshot } from './canvas-versions';
@@ -18,20 +22,25 @@ import { getCanvasVersions, getVersionContent, saveVersionSnapshot } from './can
 /** Queue: changes one canvas at a time. `changeFile` also locks the file, because other tools may edit it. */
 const enqueue = createTaskQueue();
 
-/** A canvas that has this identifier already is replaced; its versions stay. */
+/**
+ * A canvas of the same conversation that has this identifier already is replaced; its versions stay. One of another
+ * conversation is left alone: the new one becomes "plan-2".
+ */
 export const createCanvas = (params: Partial<CanvasCreateParams>): Promise<CanvasRecord> =>
   enqueue(async () => {
     const folder = await getCanvasDir();
     const { content = '', conversationId } = params;
     const title = (params.title ?? '').replace(/[\r\n]+/g, ' ').trim();
-    const id = params.identifier || freeIdentifier(folder);
+    const wanted = params.identifier || freeIdentifier(folder);
     if (!title) throw new Error('A canvas needs a title');
-    if (!isFileStem(id)) throw new Error(`"${id}" cannot be the identifier of a canvas`);
+    if (!isFileStem(wanted)) throw new Error(`"${wanted}" cannot be the identifier of a canvas`);
+    const owner = conversationId || 'unknown';
+    const { id, replaced } = await placeFor(folder, wanted, owner);
     const now = new Date().toISOString();
-    const times = { createdAt: now, updatedAt: now };
+    const times = { createdAt: replaced?.meta.createdAt || now, updatedAt: now };
     const canvas: CanvasRecord = {
       id,
-      meta: { title, status: 'draft', conversationId: conversationId || 'unknown', identifier: id, ...times },
+      meta: { title, status: 'draft', conversationId: owner, identifier: id, ...times },
       content,
       relativePath: `${id}.md`,
     };
@@ -61,25 +70,36 @@ export const updateCanvas = (
     });
   });
 
-/** Saves the canvas as a note. An existing note of that name is backed up before it is replaced. */
+/**
+ * Saves the canvas as a note. The note that it was saved as before is backed up and replaced; any other note of that name
+ * stays, and the next free name is taken.
+ */
 export const publishCanvas = (
   identifier: string,
   targetFolder = '',
+  seen?: SeenFiles,
 ): Promise<{ publishedPath: string } | null> =>
   enqueue(async () => {
     const folder = await getCanvasDir();
     const vault = getVaultPath();
-    const title = (await readCanvasFile(folder, identifier))?.meta.title;
-    if (!title) return null;
-    const note = notePathFor(title, vault, targetFolder);
+    const published = await readCanvasFile(folder, identifier);
+    if (!published) return null;
+    const { title, createdAt } = published.meta;
+    const note = await ownNotePath(notePathFor(title, vault, targetFolder), createdAt);
     return changeFile([canvasPath(folder, identifier), note], async () => {
       const canvas = await readCanvasFile(folder, identifier); // again: it may have been edited while this waited
       if (!canvas) return null;
+      if (await seen?.hasChanged(note)) {
+        await seen?.remember(note); // the next call replaces it
+        throw errorOf(FAILURES.changedSinceSeen);
+      }
       const now = new Date().toISOString();
       makeFolder(dirname(note), vault);
       if (existsSync(note)) await backUp(note, vault);
       const properties = { title, created: canvas.meta.createdAt, modified: now, tags: ['ai-output'] };
-      await writeFileAtomic(note, newNote(properties, canvas.content));
+      const text = newNote(properties, canvas.content);
+      await writeFileAtomic(note, text);
+      await seen?.remember(note, text);
 
       const meta = { ...canvas.meta, status: 'published' as const, updatedAt: now };
       await writeCanvasFile(folder, { ...canvas, meta });
@@ -122,6 +142,31 @@ function freeIdentifier(folder: string): string {
   let time = Date.now();
   while (existsSync(join(folder, `canvas-${time}.md`))) time++;
   return `canvas-${time}`;
+}
+
+/** The canvas of this conversation that has the identifier, or else the first free identifier of "plan", "plan-2" and so on. */
+async function placeFor(folder: string, identifier: string, conversationId: string) {
+  for (let number = 1; ; number++) {
+    const id = number === 1 ? identifier : `${identifier}-${number}`;
+    const replaced = await readCanvasFile(folder, id);
+    const isFree = !existsSync(canvasPath(folder, id));
+    if (isFree || replaced?.meta.conversationId === conversationId) return { id, replaced };
+  }
+}
+
+/** The note of this name that the canvas was saved as, known by the date on which the canvas was created; or a free name. */
+async function ownNotePath(wanted: string, createdAt: string): Promise<string> {
+  const { dir, name: stem } = parse(wanted);
+  const ownNames = new RegExp(`^${escapeForRegExp(stem)}(?: \\d+)?\\.md$`);
+  for (const name of await readdir(dir).catch(() => [])) {
+    if (!createdAt || !ownNames.test(name)) continue;
+    const text = await readPlainText(join(dir, name)).catch(() => '');
+    if (findProperty(text, 'created')?.text.includes(createdAt)) return join(dir, name);
+  }
+  for (let number = 1; ; number++) {
+    const path = numberedPath(wanted, number, ' ');
+    if (!existsSync(path)) return path;
+  }
 }
 
 /** The target folder may be relative to the vault, with or without a leading slash, or absolute. */

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -8,6 +8,7 @@ import { makeVault, putFiles } from '../../../tests/support/make-vault';
 import type { DesktopWindow } from '../../platform/desktop/types';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { CanvasRecord, CanvasVersionEntry } from '../../shared/types/canvas';
+import { callFrom } from '../ai-tools/calling-session';
 import {
   createCanvasTool,
   publishCanvasTool,
@@ -16,6 +17,7 @@ import {
 } from '../ai-tools/canvas-tools';
 import type { AgentTool } from '../ai-tools/define-tool';
 import { answerRequest } from '../ipc/handle';
+import { MarigroveSessionManager } from '../sessions/session-manager';
 import { setConfig } from '../settings/config-store';
 import { setVaultPath } from '../vault/current-vault';
 import { registerCanvasHandlers } from './handlers';
@@ -30,7 +32,13 @@ async function call(tool: AgentTool, params: Record<string, unknown>): Promise<R
   const { content } = await tool.execute('call_1', params);
   return JSON.parse(content[0]?.type === 'text' ? content[0].text : '');
 }
-const create = (params: Record<string, unknown>) => call(createCanvasTool, { content: 'text', ...params });
+/** A tool as the conversation with this id calls it. */
+const by = (conversationId: string, tool: AgentTool) =>
+  callFrom({ getSessionId: () => conversationId } as MarigroveSessionManager)(tool);
+const create = ({ conversationId, ...params }: { conversationId?: string; [name: string]: unknown }) => {
+  const tool = conversationId ? by(conversationId, createCanvasTool) : createCanvasTool;
+  return call(tool, { content: 'text', ...params });
+};
 
 let vault = '';
 beforeEach(() => {
@@ -78,13 +86,16 @@ test('a canvas is created, updated and published, and every version of it is kep
   putFiles(vault, { 'Notes/Plan.md': 'by hand' });
   vi.setSystemTime(new Date('2026-06-04T12:00:00Z'));
   const publish = () => call(publishCanvasTool, { identifier: 'plan', targetFolder: '/Notes' });
-  expect(await publish()).toEqual({ publishedPath: 'Notes/Plan.md' });
-  expect(read('Notes/Plan.md')).toBe(
-    '---\ntitle: Plan\ncreated: 2026-06-03T12:00:00.000Z\nmodified: 2026-06-04T12:00:00.000Z\ntags: ["ai-output"]\n---\nthree',
-  );
-  expect(backups()).toEqual(['by hand']);
+  expect(await publish()).toEqual({ publishedPath: 'Notes/Plan 2.md' });
+  expect(read('Notes/Plan.md')).toBe('by hand');
+  const note =
+    '---\ntitle: Plan\ncreated: 2026-06-03T12:00:00.000Z\nmodified: 2026-06-04T12:00:00.000Z\ntags: ["ai-output"]\n---\nthree';
+  expect(read('Notes/Plan 2.md')).toBe(note);
 
   await call(updateCanvasTool, { identifier: 'plan', content: 'four' });
+  rmSync(join(vault, 'Notes/Plan.md'));
+  expect(await publish()).toEqual({ publishedPath: 'Notes/Plan 2.md' });
+  expect(backups()).toEqual([note]);
   expect(await call(readCanvasTool, { identifier: 'plan' })).toEqual({
     identifier: 'plan',
     title: 'Plan',
@@ -124,6 +135,36 @@ test('a conversation gets its own canvases, the newest last', async () => {
   expect(await ask(IPC_CHANNELS.CANVAS_READ, made[0], 'c')).toMatchObject({ meta: { title: '15' } });
   expect(await ask(IPC_CHANNELS.CANVAS_READ, made[0], 'other')).toBeNull();
   expect(await ask(IPC_CHANNELS.CANVAS_LIST, 'unknown')).toHaveLength(1);
+});
+
+test('a canvas replaces only one of its own conversation, and only its own note', async () => {
+  const plan = { title: 'Plan', identifier: 'plan' };
+  await create({ ...plan, conversationId: 'a', content: 'one' });
+  vi.setSystemTime(new Date('2026-06-04T12:00:00Z'));
+  const second = { canvasId: 'plan-2', identifier: 'plan-2', hint: expect.stringContaining('"plan-2"') };
+  expect(await create({ ...plan, conversationId: 'b', content: 'two' })).toMatchObject(second);
+  const publish = async (identifier: string) => (await call(publishCanvasTool, { identifier })).publishedPath;
+  expect([await publish('plan'), await publish('plan-2')]).toEqual(['Plan.md', 'Plan 2.md']);
+
+  vi.setSystemTime(new Date('2026-06-05T12:00:00Z'));
+  expect(await create({ ...plan, conversationId: 'b', content: 'three' })).toMatchObject(second);
+  expect(await create({ ...plan, conversationId: 'a', content: 'four' })).toEqual({
+    canvasId: 'plan',
+    ...plan,
+  });
+  expect([await publish('plan'), await publish('plan-2')]).toEqual(['Plan.md', 'Plan 2.md']);
+  expect([read('Plan.md').slice(-4), read('Plan 2.md').slice(-5)]).toEqual(['four', 'three']);
+});
+
+test('what a person has written into a published note is not replaced unseen', async () => {
+  const session = await MarigroveSessionManager.create(vault);
+  const publish = () => call(callFrom(session)(publishCanvasTool), { identifier: 'plan' });
+  await create({ title: 'Plan', identifier: 'plan' });
+  await publish();
+  writeFileSync(join(vault, 'Plan.md'), `${read('Plan.md')} and mine`);
+  await expect(publish()).rejects.toThrow('somebody has changed this file');
+  expect(read('Plan.md')).toMatch(/and mine$/);
+  expect(await publish()).toEqual({ publishedPath: 'Plan.md' });
 });
 
 test('canvases made at the same moment get names of their own', async () => {
