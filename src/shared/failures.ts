@@ -493,10 +493,6 @@ export const FAILURES = {
   subagentSilent: row('(子 Agent 未产生文本输出)', { en: '(The sub-agent wrote no text)' }),
   subagentNotStarted: row('子 Agent 启动失败: {reason}', { en: 'The sub-agent could not start: {reason}' }),
   chartNoJson: row('JSON 解析失败: {reason}', { en: 'This is not valid JSON: {reason}' }),
-  chartNoObjectInText: row('ECharts option 必须是 JSON 对象', {
-    en: 'The ECharts option has to be a JSON object',
-  }),
-  chartNoSeriesInText: row('缺少有效的 series 数组', { en: 'The list "series" is missing' }),
   chartNoObject: row('option 必须是 JSON 对象', { en: 'The option has to be a JSON object' }),
   chartNoSeries: row('缺少 series 字段 — 至少需要一个 series 配置', {
     en: '"series" is missing. At least one is needed.',
@@ -509,9 +505,11 @@ export const FAILURES = {
   chartStrangeType: row('{name}.type "{type}" 不是已知的图表类型，可能无法渲染', {
     en: '{name}.type "{type}" is not a known chart type and may not be drawn',
   }),
-  chartNoTypeInText: row('{name} 缺少 type 字段', { en: '{name} has no "type"' }),
   chartNoData: row('{name} 缺少 data 或 dataset 字段', { en: '{name} has neither "data" nor a "dataset"' }),
-  chartNoDataInText: row('{name} 缺少 data 或 dataset', { en: '{name} has neither "data" nor a "dataset"' }),
+  chartNoAxes: row('{name} 需要 xAxis 和 yAxis', { en: '{name} needs an "xAxis" and a "yAxis"' }),
+  chartIsMap: row('{name} 是地图，无法绘制，请换一种图表类型', {
+    en: '{name} is a map, which cannot be drawn. Choose another type.',
+  }),
   chartUnknownSeries: row('Unknown series type', { zh: '未知的图表类型' }),
   diagramUnknown: row('No diagram type detected matching given configuration for text: {text}', {
     en: 'The first line names no kind of diagram that is known here',

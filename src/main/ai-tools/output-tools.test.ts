@@ -21,13 +21,24 @@ test.each([
     '{"series":[1,{"type":"foo","data":[]}]}',
     ['series[0] 不是有效对象', 'series[1].type "foo" 不是已知的图表类型，可能无法渲染'],
   ],
+  ['{"series":[{"type":"bar","data":[1]}]}', ['series[0] 需要 xAxis 和 yAxis']],
+  ['{"xAxis":[],"yAxis":{},"series":[{"type":"line","data":[1]}]}', ['series[0] 需要 xAxis 和 yAxis']],
+  ['{"series":[{"type":"map","data":[]}]}', ['series[0] 是地图，无法绘制，请换一种图表类型']],
 ])('the chart %s is refused', async (option, errors) => {
   expect(await call(renderChartTool, { option })).toEqual({ valid: false, errors });
 });
 
 test.each([
-  { series: [{ type: 'bar', data: [1] }] },
-  { dataset: { source: [[1]] }, series: [{ type: 'bar' }, { type: 'line' }] },
+  { xAxis: {}, yAxis: [{}], series: [{ type: 'bar', data: [1] }] },
+  { dataset: { source: [[1]] }, xAxis: {}, yAxis: {}, series: [{ type: 'bar' }, { type: 'line' }] },
+  { dataset: { source: [[1]] }, series: [{ type: 'pie' }] },
+  {
+    polar: {},
+    angleAxis: {},
+    radiusAxis: {},
+    series: [{ type: 'bar', coordinateSystem: 'polar', data: [1] }],
+  },
+  { baseOption: { xAxis: {}, yAxis: {}, series: [{ type: 'bar', data: [1] }] }, options: [] },
   { series: [{ type: 'sankey', nodes: [], links: [] }] },
 ])('the chart %j comes back as it is', async (option) => {
   expect(await call(renderChartTool, { option: JSON.stringify(option) })).toMatchObject({

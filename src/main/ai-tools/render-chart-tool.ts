@@ -1,6 +1,6 @@
 import { Type } from 'typebox';
 
-import { validateChartOption } from './chart-option';
+import { validateChartOption } from '../../shared/chart-option';
 import { defineTool } from './define-tool';
 
 const DESCRIPTION = `Validate an ECharts option before you show it as a chart. This tool only validates, it does NOT render.
@@ -13,7 +13,7 @@ Workflow:
 4. If valid is true, put the returned option into an \`\`\`echarts code block in your reply
 
 Supported types: line, bar, pie, heatmap, scatter, radar, funnel, gauge, graph, treemap, sunburst, sankey, boxplot, candlestick
-Required: series, a non-empty array
+Required: series, a non-empty array; for types on axes, such as line and bar, also xAxis and yAxis
 Common mistakes: a series without type, an unsupported type, a series without data when there is no dataset, invalid JSON
 
 Example option:

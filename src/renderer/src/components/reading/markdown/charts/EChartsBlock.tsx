@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useState } from 'react';
 
+import { validateChartOption } from '../../../../../../shared/chart-option';
 import { describeFailure } from '../../../../../../shared/describe-failure';
 import { errorOf, FAILURES } from '../../../../../../shared/failures';
 import { classNames } from '../../../../lib/class-names';
@@ -9,7 +10,6 @@ import { FailureBox, PartErrorBoundary } from '../../../ui/PartErrorBoundary';
 import { useIsGrowing } from '../growing';
 import { nameChart } from './chart-names';
 import { LoadingBlock } from './LoadingBlock';
-import { quickValidateEcharts } from './quick-validate-echarts';
 import { rendersInTime } from './try-chart';
 import { withoutMarkup } from './without-markup';
 
@@ -39,8 +39,8 @@ interface EChartsBlockProps {
 
 export function EChartsBlock({ jsonString, compact = false, embedded = false }: EChartsBlockProps) {
   const drawn = useMemo(() => {
-    const check = quickValidateEcharts(jsonString);
-    if ('error' in check) return <InvalidChart error={check.error} />;
+    const check = validateChartOption(jsonString);
+    if (!check.valid) return <InvalidChart error={check.errors[0] ?? ''} />;
     const option = withoutMarkup(check.option);
     return (
       <PartErrorBoundary resetOn={option} fallback={(message) => <InvalidChart error={message} />}>

@@ -1,23 +1,7 @@
 import { expect, test } from 'vitest';
 
-import { quickValidateEcharts } from './quick-validate-echarts';
 import { withoutMarkup } from './without-markup';
 import { zoomBy } from './zoom';
-
-test.each([
-  ['{', /^JSON 解析失败: ./],
-  ['"text"', 'ECharts option 必须是 JSON 对象'],
-  ['null', 'ECharts option 必须是 JSON 对象'],
-  ['[{"type":"bar"}]', '缺少有效的 series 数组'],
-  ['{"series":[]}', '缺少有效的 series 数组'],
-  ['{"series":[{"type":"bar"},{}]}', 'series[0] 缺少 data 或 dataset'],
-  ['{"series":[1,null,{"data":[1]}]}', 'series[2] 缺少 type 字段'],
-])('%s is refused', (json, error) => {
-  const check = quickValidateEcharts(json);
-  expect('error' in check && check.error).toEqual(
-    typeof error === 'string' ? error : expect.stringMatching(error),
-  );
-});
 
 test('a chart keeps its texts, but can write no HTML of its own', () => {
   const written = '{b}<br/><b>{c}</b> <span style="x">a</span> 1 < 2 <<x>img onerror=x>';

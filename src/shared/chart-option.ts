@@ -1,32 +1,39 @@
-import { FAILURES, textOf } from '../../shared/failures';
-import { isRecord, messageOf } from '../../shared/values';
+import { FAILURES, textOf } from './failures';
+import { isRecord, messageOf } from './values';
 
 export type ChartValidationResult =
   | { valid: true; option: Record<string, unknown> }
   | { valid: false; errors: string[] };
 
-const VALID_CHART_TYPES = [
+/** These need axes, unless the series names another coordinate system. */
+const TYPES_ON_AXES = [
   'line',
   'bar',
-  'pie',
   'heatmap',
   'scatter',
-  'radar',
-  'graph',
-  'sankey',
-  'treemap',
-  'sunburst',
   'boxplot',
   'candlestick',
   'effectScatter',
+  'pictorialBar',
   'lines',
+];
+const VALID_CHART_TYPES = [
+  ...TYPES_ON_AXES,
+  'pie',
+  'radar',
+  'graph',
+  'sankey',
+  'tree',
+  'treemap',
+  'sunburst',
+  'parallel',
   'themeRiver',
   'map',
   'funnel',
   'gauge',
 ];
 
-/** Validates an ECharts option, so that the model can correct it before an empty chart is shown. */
+/** Validates a chart, for the model that can still correct it, and for the window that draws it: one says what the other does. */
 export function validateChartOption(json: string): ChartValidationResult {
   let option: unknown;
   try {
@@ -40,13 +47,18 @@ export function validateChartOption(json: string): ChartValidationResult {
   return errors.length > 0 ? { valid: false, errors } : { valid: true, option };
 }
 
-function findErrors({ series, dataset }: Record<string, unknown>): string[] {
+function findErrors(option: Record<string, unknown>): string[] {
+  const { series, dataset, xAxis, yAxis } = isRecord(option.baseOption) ? option.baseOption : option;
   if (!series) return [FAILURES.chartNoSeries.text];
   if (!Array.isArray(series) || series.length === 0) return [FAILURES.chartEmptySeries.text];
-  return series.flatMap((one: unknown, index) => findSeriesErrors(one, `series[${index}]`, Boolean(dataset)));
+  const has = {
+    dataset: Boolean(dataset),
+    axes: [xAxis, yAxis].every((axis) => [axis].flat().some(isRecord)),
+  };
+  return series.flatMap((one: unknown, index) => findSeriesErrors(one, `series[${index}]`, has));
 }
 
-function findSeriesErrors(series: unknown, name: string, hasDataset: boolean): string[] {
+function findSeriesErrors(series: unknown, name: string, has: { dataset: boolean; axes: boolean }): string[] {
   if (!isRecord(series)) return [textOf(FAILURES.chartSeriesNoObject, { name })];
   const errors: string[] = [];
   const type = typeof series.type === 'string' ? series.type : JSON.stringify(series.type);
@@ -56,8 +68,14 @@ function findSeriesErrors(series: unknown, name: string, hasDataset: boolean): s
     errors.push(textOf(FAILURES.chartStrangeType, { name, type }));
   }
   // All series may share one dataset, and a graph or sankey series may call its data "nodes".
-  if (!series.data && !series.dataset && !series.nodes && !hasDataset) {
+  if (!series.data && !series.dataset && !series.nodes && !has.dataset) {
     errors.push(textOf(FAILURES.chartNoData, { name }));
+  }
+  if (errors.length > 0) return errors;
+  const { coordinateSystem: system = type === 'lines' ? 'geo' : 'cartesian2d' } = series;
+  if (type === 'map' || system === 'geo') return [textOf(FAILURES.chartIsMap, { name })];
+  if (TYPES_ON_AXES.includes(type) && system === 'cartesian2d' && !has.axes) {
+    return [textOf(FAILURES.chartNoAxes, { name })];
   }
   return errors;
 }
