@@ -1,5 +1,6 @@
 import { Type } from 'typebox';
 
+import { validateUrl } from '../../platform/http';
 import { FAILURES } from '../../shared/failures';
 import { captureUrlToInbox } from '../capture/capture-url';
 import { defineTool } from './define-tool';
@@ -11,7 +12,8 @@ export const captureUrlTool = defineTool({
   parameters: Type.Object({ url: Type.String({ description: 'URL to capture' }) }),
   failure: FAILURES.captureFailed,
   async run({ url }, signal) {
-    const { path, result } = await captureUrlToInbox(url, signal);
+    // A person may save a page of this computer; what a model was told to fetch must not reach it.
+    const { path, result } = await captureUrlToInbox(url, { guard: validateUrl, signal });
     const { title, summary, tags, wordCount } = result;
     return { path, title, summary, tags, wordCount };
   },

@@ -43,6 +43,13 @@ afterEach(() => vi.mocked(loadHiddenPage).mockReset());
 
 const inbox = () => readdirSync(join(vault, 'Inbox')).toSorted();
 
+test('the agent may save no page of this computer, but a person may', async () => {
+  const { address } = await playServer(page('Local'));
+  const { content } = await captureUrlTool.execute('1', { url: address });
+  expect(content).toMatchObject([{ text: expect.stringContaining('internal addresses is not allowed') }]);
+  expect((await captureUrlToInbox(address)).path).toBe('Inbox/Local.md');
+});
+
 test('a page becomes a note that the model has described', async () => {
   const { providers, models } = modelSettings(model);
   setConfig('providers', providers);
@@ -109,7 +116,7 @@ test('a failure is reported, and leaves no note', async () => {
   };
   const failed = (reason: string) => ({ error: `Capture failed: ${reason}` });
   const { address } = await playServer({ status: 403, body: 'no' });
-  expect(await run(address)).toEqual(failed('The page did not load in time'));
+  await expect(captureUrlToInbox(address)).rejects.toThrow('The page did not load in time');
   expect(loadHiddenPage).toHaveBeenCalledExactlyOnceWith(
     address,
     expect.objectContaining({ width: 1280, height: 800, timeoutMs: 15_000, settleMs: 2000 }),

@@ -7,27 +7,25 @@ import { startOf } from '../../shared/cut-text';
 import { FAILURES, errorOf } from '../../shared/failures';
 import { noteStemFor } from '../../shared/note-name';
 import type { CapturedNote, CaptureResult } from '../../shared/types/notes';
-import { textOr } from '../../shared/values';
-import { getConfig } from '../settings/config-store';
 import { requireVaultPath } from '../vault/current-vault';
 import { changeFile } from '../vault/files/change-file';
-import { inboxFolderOf } from '../vault/files/entered-folder';
+import { getInboxFolder } from '../vault/files/entered-folder';
 import { makeFolder } from '../vault/files/vault-folder';
 import { resolveVaultPath, withSlashes } from '../vault/files/vault-path';
 import { newNote } from '../vault/notes/note-properties';
 import { extractMetadataWithAI } from './describe-article';
+import type { PageOptions } from './fetch-html';
 import { loadArticle } from './load-article';
 
 const WORDS_PER_MINUTE = 200;
 const LONGEST_NAME = 80;
 
 /** Saves the article of a web page as a new note in the inbox. */
-export async function captureUrlToInbox(url: string, signal?: AbortSignal): Promise<CapturedNote> {
+export async function captureUrlToInbox(url: string, options: PageOptions = {}): Promise<CapturedNote> {
   const vaultPath = requireVaultPath(); // before the page is loaded: another vault may be opened meanwhile
-  const result = await captureFromUrl(url, signal);
-  signal?.throwIfAborted();
-  const inboxPath = inboxFolderOf(textOr(getConfig('inboxPath'), ''), vaultPath) || 'Inbox';
-  const inbox = resolveVaultPath(vaultPath, inboxPath);
+  const result = await captureFromUrl(url, options);
+  options.signal?.throwIfAborted();
+  const inbox = resolveVaultPath(vaultPath, getInboxFolder(vaultPath));
   makeFolder(inbox, vaultPath);
   const path = await writeNewNote(
     join(inbox, `${startOf(noteStemFor(result.title), LONGEST_NAME)}.md`),
@@ -36,12 +34,12 @@ export async function captureUrlToInbox(url: string, signal?: AbortSignal): Prom
   return { path: withSlashes(relative(vaultPath, path)), result };
 }
 
-async function captureFromUrl(url: string, signal?: AbortSignal): Promise<CaptureResult> {
+async function captureFromUrl(url: string, options: PageOptions): Promise<CaptureResult> {
   parseWebAddress(url);
-  const { title, author, excerpt, markdown, textContent, wordCount } = await loadArticle(url, { signal });
+  const { title, author, excerpt, markdown, textContent, wordCount } = await loadArticle(url, options);
   if (!markdown.trim()) throw errorOf(FAILURES.noText);
   return {
-    ...(await extractMetadataWithAI(textContent, title, signal)),
+    ...(await extractMetadataWithAI(textContent, title, options.signal)),
     sourceUrl: url,
     markdown,
     excerpt,

@@ -162,3 +162,12 @@ test('a stopped run does not wait for its memories', async () => {
   await context;
   expect(Date.now() - stoppedAt).toBeLessThan(1000);
 });
+
+test('the model is told an inbox with another name', async () => {
+  const vault = makeVault({ 'a.md': '' });
+  setConfig('inboxPath', '/Eingang/');
+  const told = (await buildPerTurnContext({ vaultPath: vault })).includes('\nInbox folder: Eingang\n');
+  setConfig('inboxPath', 'Inbox');
+  const context = await buildPerTurnContext({ vaultPath: vault });
+  expect([told, context.includes('Inbox folder')]).toEqual([true, false]);
+});

@@ -1,7 +1,7 @@
 import { resolve } from 'node:path';
 
 import type { ImageRef } from '../../../shared/types/messages';
-import { isRecord } from '../../../shared/values';
+import { isRecord, tryTo } from '../../../shared/values';
 import { waitAtMost } from '../../../shared/wait-at-most';
 import { SeenFiles } from '../../ai-tools/seen-files';
 import { log } from '../../logging/logger';
@@ -19,6 +19,7 @@ import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import { getConfig } from '../../settings/config-store';
 import { inWindowLanguage } from '../../settings/window-language';
 import { buildIncubationContext } from '../../skills/incubation-service';
+import { getInboxFolder } from '../../vault/files/entered-folder';
 import { describeImages } from './images';
 import { buildContextText, getCurrentDateString, type UserContextData } from './prompt-assembly';
 import { readReferencedDocs, startWithin } from './referenced-docs';
@@ -53,9 +54,11 @@ export async function buildPerTurnContext(turn: Turn): Promise<string> {
   const seen = session && new SeenFiles(session);
   const shown = referencedDocs.map(({ content }) => content).join('\n');
   for (const path of docRefs) await seen?.rememberShown(resolve(vaultPath, path), shown);
+  const inbox = tryTo(() => getInboxFolder(vaultPath)); // throws for a folder outside the vault
   let context = buildContextText({
     currentDate: getCurrentDateString(),
     vaultPath,
+    inboxFolder: inbox === 'Inbox' ? undefined : inbox,
     sessionTitle: session?.getSessionName(),
     referencedDocs,
     activeProject: vaultPath && projectId ? readProject(vaultPath, projectId, maxTokens) : undefined,

@@ -4,6 +4,8 @@ import { localDay } from '../../local-day';
 export interface UserContextData {
   currentDate?: string;
   vaultPath?: string;
+  /** Only when it has another name than "Inbox". */
+  inboxFolder?: string;
   sessionTitle?: string;
   activeProject?: { name: string; vaultPath: string; mocContent?: string };
   referencedDocs?: { title: string; content: string }[];
@@ -27,7 +29,7 @@ export const getCurrentDateString = (): string => localDay();
  */
 export function buildContextText(data: UserContextData): string {
   const blocks = [
-    data.vaultPath && `# vaultContext\nVault path: ${data.vaultPath}`,
+    data.vaultPath && describeVault(data),
     data.currentDate && `# currentDate\nToday's date is ${data.currentDate}.`,
     data.sessionTitle && `# sessionInfo\nConversation title: ${data.sessionTitle}`,
     data.activeProject && describeProject(data.activeProject),
@@ -47,6 +49,9 @@ export function buildContextText(data: UserContextData): string {
     '</system-reminder>',
   ].join('\n');
 }
+
+const describeVault = ({ vaultPath, inboxFolder }: UserContextData): string =>
+  `# vaultContext\nVault path: ${vaultPath}${inboxFolder ? `\nInbox folder: ${inboxFolder}` : ''}`;
 
 /**
  * Escapes the tags against prompt injection: after a closing tag in a note, the rest of the note would pass for the
