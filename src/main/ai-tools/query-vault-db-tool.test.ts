@@ -27,3 +27,21 @@ test('a model reads the index with as many rows as it asks for, and no more than
   });
   await expect(ask({ sql: 'WITH a AS (SELECT 1) SELECT * FROM a' })).rejects.toThrow('Only SELECT queries');
 });
+
+test('the queries that the model is shown find the notes linked nowhere, and the broken links', async () => {
+  await closeVaultIndexer();
+  const files = {
+    'a.md': '[[beta]] [[c/gamma]] [[gone]]',
+    'c/beta.md': '',
+    'c/gamma.md': '',
+    'alone.md': '',
+  };
+  setVaultPath(makeVault(files));
+  await initVaultIndexer();
+  const example = (name: string) => {
+    const [, sql] = new RegExp(`${name}: (SELECT .*)`).exec(queryVaultDbTool.description) ?? [];
+    return ask({ sql });
+  };
+  expect((await example('Notes linked nowhere')).rows).toEqual([{ path: 'alone.md' }]);
+  expect((await example('Broken links')).rows).toEqual([{ source: 'a.md', target: 'gone.md' }]);
+});

@@ -1,6 +1,7 @@
 import { Type } from 'typebox';
 
 import { FAILURES, textOf } from '../../shared/failures';
+import { BROKEN_LINKS, NOTES_WITHOUT_LINKS } from '../../shared/link-queries';
 import { limitedSelect } from '../vault/note-index/limited-select';
 import { getIndexer, openIndexIfNeeded } from '../vault/open-index';
 import { defineTool } from './define-tool';
@@ -20,7 +21,7 @@ export const queryVaultDbTool = defineTool({
 
 Tables:
 - notes(path, name, folder, folder_full, word_count, file_size, created_at, modified_at, outlink_count, external_link_count, task_count, task_done_count, note_type)
-- notes_enriched — VIEW of notes + backlink_count + broken_link_count (use for link analysis)
+- notes_enriched — VIEW of notes + backlink_count + broken_link_count (both know full paths only, not links such as [[alpha]])
 - note_tags(path, tag)
 - note_links(source, target)
 - notes_fts(path, name, content) -- FTS5, use MATCH syntax
@@ -28,7 +29,8 @@ Tables:
 Examples:
 - SELECT tag, COUNT(*) FROM note_tags GROUP BY tag ORDER BY COUNT(*) DESC
 - SELECT * FROM notes WHERE modified_at >= date('now', '-7 days')
-- SELECT path FROM notes_enriched WHERE outlink_count = 0 AND backlink_count = 0
+- Notes linked nowhere: ${NOTES_WITHOUT_LINKS}
+- Broken links: ${BROKEN_LINKS}
 - SELECT path, snippet(notes_fts,2,'<b>','</b>','...',20) FROM notes_fts WHERE content MATCH 'keyword'`,
   parameters,
   accepts: Type.Object({ ...parameters.properties, limit: Type.Optional(Type.Unknown()) }),

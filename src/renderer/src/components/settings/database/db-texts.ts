@@ -1,3 +1,4 @@
+import { BROKEN_LINKS, NOTES_WITHOUT_LINKS } from '../../../../../shared/link-queries';
 import { plural } from '../../../lib/plural';
 
 export const DB_TEXT = {
@@ -63,12 +64,12 @@ export const PRESET_QUERIES = [
   {
     en: 'Orphans',
     zh: '孤立',
-    sql: 'SELECT name, folder FROM notes_enriched WHERE outlink_count = 0 AND backlink_count = 0 LIMIT 20',
+    sql: `${NOTES_WITHOUT_LINKS} LIMIT 20`,
   },
   {
     en: 'Broken Links',
     zh: '断链',
-    sql: 'SELECT source, target FROM note_links nl LEFT JOIN notes n ON nl.target = n.path WHERE n.path IS NULL LIMIT 20',
+    sql: `${BROKEN_LINKS} LIMIT 20`,
   },
   {
     en: 'FTS Test',

@@ -1,0 +1,6 @@
+/** The file name of a linked note, because people rarely write its folders: "[[alpha]]". */
+const LINKED_FILE = "replace(target, rtrim(target, replace(target, '/', '')), '')";
+
+/** Queries of the note index, for the agent and for the database screen. */
+export const NOTES_WITHOUT_LINKS = `SELECT path FROM notes WHERE outlink_count = 0 AND name || '.md' NOT IN (SELECT ${LINKED_FILE} FROM note_links)`;
+export const BROKEN_LINKS = `SELECT source, target FROM note_links WHERE ${LINKED_FILE} NOT IN (SELECT name || '.md' FROM notes)`;
