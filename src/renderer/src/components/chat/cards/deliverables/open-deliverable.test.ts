@@ -40,7 +40,8 @@ test.each<[string, Partial<Deliverable>, string]>([
   ['slides', { source: 'file', sourceRef: 'A/x.PPTX' }, 'open A/x.PPTX'],
   ['a page', { type: 'html', title: 'Page.html', content: '<p>' }, 'preview Page.html'],
   ['a page without text', { type: 'html' }, 'nothing'],
-  ['a declared text', { content: 'x' }, 'nothing'],
+  ['a declared text', { title: 'Report.md', content: 'x' }, 'preview Report.md'],
+  ['a declared drawing', { title: 'A.svg', content: '<svg>', type: 'image' }, 'open A.svg'],
   ['an address', { source: 'url', sourceRef: 'https://a.example', type: 'chart' }, 'nothing'],
 ])('a click on %s', async (_, fields, expected) => {
   await openDeliverable(deliverable(fields), preview);

@@ -25,10 +25,11 @@ export async function openDeliverable(
       const isReadable = PREVIEW_IN_APP.has(type) && !BINARY_DOCUMENT.test(sourceRef);
       if (onOpenFilePreview && isReadable) onOpenFilePreview(sourceRef);
       else await openFile(sourceRef);
-    } else if ((source === 'canvas' && sourceRef && onOpenFilePreview) || type === 'html') {
+    } else {
       const path = await writeOwnFile(deliverable);
       if (!path) return;
-      if (!onOpenFilePreview) return await openFile(path);
+      const isReadable = source === 'canvas' || PREVIEW_IN_APP.has(type);
+      if (!onOpenFilePreview || !isReadable) return await openFile(path);
       onOpenFilePreview(path);
       setPreviewRefreshTrigger((previous) => previous + 1); // refresh: an open tab may still show the old content
     }
