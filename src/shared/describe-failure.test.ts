@@ -4,6 +4,7 @@ import { describeFailure, reportFailure } from './describe-failure';
 
 test.each([
   ["ENOTDIR: not a directory, mkdir '/vault/a.md/b'", 'Something else already has this name.'],
+  ['Edit failed: EISDIR: illegal operation on a directory, read', 'This is a folder'],
   ['The page could not be loaded: net::ERR_NAME_NOT_RESOLVED', 'There is no connection.'],
   ['The page could not be loaded: net::ERR_EMPTY_RESPONSE', 'There is no connection.'],
   ['fetch failed', 'There is no connection.'],

@@ -11,6 +11,7 @@ const OFFLINE: Sentence = {
 
 /** What happened, and what to do next, for the codes in the errors of Node.js and the browser. */
 const BY_CODE: [codes: RegExp, Sentence][] = [
+  [/EISDIR: [^,]*, read/, { en: 'This is a folder', zh: '这是一个文件夹' }],
   [/ENOENT/, { en: 'This file or folder no longer exists.', zh: '此文件或文件夹已不存在。' }],
   [
     /ENOTDIR|EISDIR|EEXIST|ENOTEMPTY/,

@@ -87,6 +87,13 @@ test.each([
   act(() => setPageLanguage('en'));
 });
 
+test('a tool without a card of its own says in words why it failed', () => {
+  const result = JSON.stringify({ error: "grep failed: ENOENT: no such file or directory, stat '/vault/x'" });
+  render(<ToolCall part={part('grep', { result })} />);
+  expect(text()).toContain('This file or folder no longer exists.');
+  expect(text()).not.toContain('ENOENT');
+});
+
 test('a card opens by itself when its call fails, and only then', () => {
   const view = render(<ToolCall part={part('write_file', { status: 'calling' })} />);
   expect(head().getAttribute('aria-expanded')).toBe('false');

@@ -2,7 +2,7 @@ import { findAIError } from '../../../../../shared/ai-errors';
 import { describeFailure } from '../../../../../shared/describe-failure';
 import { findFailure } from '../../../../../shared/failures';
 import { useLanguage, useText } from '../../../lib/language';
-import { parseRecord } from '../../../lib/read-result';
+import { parseRecord, shownText } from '../../../lib/read-result';
 import { findSubagentId } from '../cards/subagent/read-subagent';
 import { SubagentResultBlock } from '../cards/subagent/SubagentResultBlock';
 import { RawText, RunningLine } from './ResultLines';
@@ -82,12 +82,17 @@ function renderBody({ name, args, result, status, queryTab, onQueryTabChange, ..
   }
 }
 
-const PlainCall = ({ args, result }: Pick<ToolCallBodyProps, 'args' | 'result'>) => (
-  <>
-    <RawText className="whitespace-pre">{args}</RawText>
-    {result && <RawText className="mt-2 border-t pt-2">{result}</RawText>}
-  </>
-);
+function PlainCall({ args, result }: Pick<ToolCallBodyProps, 'args' | 'result'>) {
+  const language = useLanguage();
+  const error = shownText(parseRecord(result)?.error);
+  const answer = error ? describeFailure(error, language) : result;
+  return (
+    <>
+      <RawText className="whitespace-pre">{args}</RawText>
+      {answer && <RawText className="mt-2 border-t pt-2">{answer}</RawText>}
+    </>
+  );
+}
 
 type Work = 'reading' | 'writing' | 'editing' | 'scanning' | 'checkingChart' | 'generatingSpeech';
 
