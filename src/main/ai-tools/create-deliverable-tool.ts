@@ -15,7 +15,10 @@ export const createDeliverableTool = defineTool({
   label: 'Create Deliverable',
   description: DESCRIPTION,
   parameters: Type.Object({
-    type: textEnum(['document', 'image', 'chart', 'html', 'audio', 'video', 'data'], 'Kind of output'),
+    type: textEnum(
+      ['document', 'image', 'chart', 'html', 'audio', 'video', 'data'],
+      'Kind of output; a report and code are a "document"',
+    ),
     title: Type.String({ description: 'Title with its extension, e.g. report.md' }),
     source: textEnum(['canvas', 'file', 'inline', 'url'], 'Where the content is'),
     sourceRef: text('Canvas id, file path or URL'),

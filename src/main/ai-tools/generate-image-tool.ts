@@ -17,7 +17,11 @@ export const generateImageTool = defineTool({
     width: Type.Optional(Type.Number({ description: '宽度，默认 1024' })),
     height: Type.Optional(Type.Number({ description: '高度，默认 1024' })),
     model: Type.Optional(Type.String({ description: '可选模型名，不填使用默认模型' })),
-    quality: Type.Optional(Type.String({ description: '质量，如 low/medium/high/standard/hd/auto' })),
+    quality: Type.Optional(
+      Type.String({
+        description: '质量，如 low/medium/high/standard/hd/auto；每个模型只接受其中几种，见供应商的技能',
+      }),
+    ),
     style: Type.Optional(Type.String({ description: '风格，如 vivid/natural（供应商支持时有效）' })),
   }),
   parallel: true,

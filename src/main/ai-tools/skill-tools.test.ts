@@ -51,7 +51,7 @@ test('the agent makes, reads and deletes skills, each at its level', async () =>
     '---\nname: write-blog\ndescription: d\ntags: ["a"]\n---\n Text. ',
   );
   expect(await make({ name: 'tidy', level: 'project' })).toMatchObject({ level: 'project' });
-  expect(await make({ name: '写作' })).toEqual({ error: 'Invalid skill name' });
+  expect(await make({ name: '写作' })).toEqual({ error: expect.stringContaining('e.g. meeting-minutes') });
   await expect(make({ name: 'write blog' })).rejects.toThrow('already a skill');
 
   const { skills } = await call(listSkillsTool);

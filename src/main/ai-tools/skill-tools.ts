@@ -12,6 +12,7 @@ import { loadMarigroveSkills } from '../skills/skill-loader';
 import {
   getMarigroveSkillsDir,
   getUserSkillsDir,
+  NAME_ADVICE,
   normalizeSkillName,
   SKILL_FILE,
 } from '../skills/skill-paths';
@@ -93,7 +94,7 @@ export const createSkillTool = defineTool({
   run: ({ name, description, content, level = 'user', category, stage, tags = [], scenario }) =>
     withVault((vaultPath) => {
       const slug = normalizeSkillName(name);
-      if (!slug) return { error: 'Invalid skill name' };
+      if (!slug) return { error: NAME_ADVICE };
       const skillsFolder = level === 'project' ? getMarigroveSkillsDir(vaultPath) : getUserSkillsDir();
       const values = {
         name: slug,

@@ -45,6 +45,6 @@ function messageFor({
     return `语音合成成功：${textLength} 字，音色 ${voiceType}，文件 ${fileName}。请告诉用户合成完成，可以点击播放。`;
   }
   return error === 'NOT_CONFIGURED'
-    ? '语音功能未配置。请引导用户选择 TTS 供应商（MiniMax/火山引擎/Fish Audio/百度等），获取 API Key 后生成配置。'
+    ? '语音功能未配置。请用户到「设置 → 语音」选择供应商并填写 API Key，不要把密钥发到对话里。'
     : `语音合成失败：${error}。请告知用户失败原因。`;
 }

@@ -66,7 +66,11 @@ test('a skill that the agent renames goes on incubating, and an impossible name 
   writeFileSync(join(other, 'SKILL.md'), TEXT.replace('Write Blog', 'taken'));
   setIncubating(vault, 'Garden', ['a', 'Write Blog']);
   const rename = (name: string) => applySkillUpdate(vault, 'Garden', 'Write Blog', { name, content: 'New.' });
-  expect(await rename('写作')).toEqual({ ok: false, skillId: 'Write Blog', error: 'Invalid skill name' });
+  expect(await rename('写作')).toEqual({
+    ok: false,
+    skillId: 'Write Blog',
+    error: expect.stringContaining('e.g. meeting-minutes'),
+  });
   expect((await rename('Taken')).error).toMatch('There is already a skill named "taken"');
   expect([read(), listSkillVersions(vault, 'write-blog')]).toEqual([TEXT, []]);
   expect(await rename('Write Essays')).toMatchObject({ ok: true, skillId: 'write-essays' });

@@ -17,7 +17,7 @@ import { makeFolder } from '../vault/files/vault-folder';
 import { safeJoinVault } from '../vault/files/vault-path';
 import { readSkillFrontmatter } from './skill-frontmatter';
 import { loadMarigroveSkills } from './skill-loader';
-import { normalizeSkillName, SKILL_FILE } from './skill-paths';
+import { NAME_ADVICE, normalizeSkillName, SKILL_FILE } from './skill-paths';
 import { editSkill, refuseTakenName, writeEditedSkill } from './skill-service';
 import { findSkillDir, listSkillVersions, snapshotSkill } from './skill-versioning';
 
@@ -133,7 +133,7 @@ export async function applySkillUpdate(
       );
     }
     const tidy = tidyPatch(patch, skillId);
-    if (!tidy) return refuse('Invalid skill name');
+    if (!tidy) return refuse(NAME_ADVICE);
     const filePath = join(folder, SKILL_FILE);
     return await changeFile(filePath, () => {
       const text = readUtf8Sync(filePath);

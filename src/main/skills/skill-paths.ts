@@ -26,6 +26,9 @@ export function liesInSkillsFolders(vaultPath: string, path: string): boolean {
     .some((folder) => safeJoinVault(realpathSync(folder), place) !== undefined);
 }
 
+/** For a model that names a skill in Chinese. */
+export const NAME_ADVICE = 'The name needs English letters or digits, e.g. meeting-minutes';
+
 /** The slug of a skill's name, used as the name of its folder; empty when no valid character is left. */
 export const normalizeSkillName = (name: string): string =>
   name

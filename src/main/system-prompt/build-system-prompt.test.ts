@@ -116,6 +116,19 @@ test('searches name the skill that knows the endpoint', () => {
   expect(text).toContain('provider: "company"');
 });
 
+test('the prompt names no tool that is switched off', () => {
+  setUp([imageProvider({})], [searchProvider({})]);
+  setConfig('disabledBuiltinTools', ['fetch_url', 'generate_image']);
+  expect(textOf('image-gen')).toBeUndefined();
+  expect(textOf('search')).toContain('`web_search`');
+  expect(textOf('search')).not.toMatch(/fetch|URL to be read|smart reader/i);
+  setConfig('disabledBuiltinTools', ['web_search']);
+  expect(textOf('search')).toMatch(/^# URL Fetch/);
+  setConfig('disabledBuiltinTools', ['web_search', 'fetch_url']);
+  expect(textOf('search')).toBeUndefined();
+  setConfig('disabledBuiltinTools', []);
+});
+
 test('the editor lists every section and the defaults of those it may change', () => {
   expect(getSectionMeta().map(({ id, editMode, cacheable }) => `${id} ${editMode} ${cacheable}`)).toEqual([
     'identity editable true',

@@ -21,10 +21,13 @@ export function fitArguments(
 ): Record<string, unknown> {
   const args = coerce(sent, accepts);
   if (isRecord(args) && matches(args, accepts)) return args;
-  const problems = Value.Errors(accepts, args)
-    .slice(0, MAX_PROBLEMS)
-    .map(({ instancePath, message }) => `${instancePath.slice(1)} ${message}`.trim());
+  const problems = Value.Errors(accepts, args).slice(0, MAX_PROBLEMS).map(describeProblem);
   throw errorOf(FAILURES.invalidArguments, { name, reason: problems.join('; ') });
+}
+
+function describeProblem(problem: ReturnType<typeof Value.Errors>[number]): string {
+  const allowed = problem.keyword === 'enum' ? `: ${problem.params.allowedValues.join(', ')}` : '';
+  return `${problem.instancePath.slice(1)} ${problem.message}${allowed}`.trim();
 }
 
 /** A schema that cannot be evaluated accepts everything: the server it came from validates the arguments itself. */

@@ -1,6 +1,6 @@
 import { resolveLinkedProvider } from '../../../shared/image-provider-links';
 import type { ImageGenConfig, ProviderConfig } from '../../../shared/types/settings';
-import { getImageGenConfig, getProviders } from '../../settings/config-store';
+import { getDisabledBuiltinTools, getImageGenConfig, getProviders } from '../../settings/config-store';
 import { builtSection } from '../section';
 
 /** The preset skill that teaches the model what a provider can do. */
@@ -14,7 +14,10 @@ const IMAGE_PROVIDER_SKILLS = new Map([
 
 export const imageGenSection = builtSection(
   { id: 'image-gen', title: 'Image Generation', editMode: 'auto', cacheable: false },
-  () => describeImageGeneration(getImageGenConfig(), getProviders()),
+  () =>
+    getDisabledBuiltinTools().includes('generate_image')
+      ? ''
+      : describeImageGeneration(getImageGenConfig(), getProviders()),
 );
 
 function describeImageGeneration(
@@ -43,9 +46,9 @@ ${providers}
 - Before you first use a provider in a conversation, load its skill: \`load_skill({ skillId: "<skill>" })\`
 - \`generate_image({ prompt: "..." })\` uses the default provider and the default size (1024x1024)
 - For a custom size: \`generate_image({ prompt: "...", width: 1536, height: 1024 })\`
-- For higher quality: \`generate_image({ prompt: "...", quality: "hd" })\`
+- For higher quality use the value of \`quality\` that the provider's skill names
 - Be specific in prompts: subject, style, composition, lighting, colors
-- If generation fails, suggest that the user check the provider configuration in Settings
+- If generation fails, read the error first: a size or quality that the model does not take is yours to correct. For anything else suggest that the user check the provider configuration in Settings
 
 ## Referencing Images in Messages
 - A generated image is rendered from the tool result automatically; you do not have to do anything to show it

@@ -21,7 +21,7 @@ export const principlesSection = editableSection(
 
 ## 执行前简述计划
 在一个任务中第一次调用工具或技能之前，先用自然语言说明你将要做什么。技能写成 /skill-name，文件写成 @文件名，自然地放进这句话里，让用户看懂过程，也顺便学会怎样写提示词。
-示例：「好的，我先读一下 @Obsidian入门指南.md 的内容，然后用 /nano-banana-pro 帮你生成播客脚本。」
+示例：「好的，我先读一下 @Obsidian入门指南.md 的内容，然后用 /write-from-notes 帮你写出播客脚本。」
 只在确实要调用工具时才这样做，普通问答不需要。
 
 ## 安全边界

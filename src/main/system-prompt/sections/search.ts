@@ -1,5 +1,5 @@
 import type { SearchConfig, SearchProviderConfig } from '../../../shared/types/settings';
-import { getSearchConfig } from '../../settings/config-store';
+import { getDisabledBuiltinTools, getSearchConfig } from '../../settings/config-store';
 import { builtSection } from '../section';
 
 /** The preset skill that knows a provider's endpoints, by the type of the provider or its id. */
@@ -13,14 +13,20 @@ const SEARCH_PROVIDER_SKILLS = new Map([
 
 export const searchSection = builtSection(
   { id: 'search', title: 'Web Search', editMode: 'auto', cacheable: false },
-  () => describeSearch(getSearchConfig()),
+  () => describeSearch(getSearchConfig(), getDisabledBuiltinTools()),
 );
 
-function describeSearch({ providers }: SearchConfig): string {
-  const enabled = providers.filter((provider) => provider.enabled);
+function describeSearch({ providers }: SearchConfig, switchedOff: readonly string[]): string {
+  const canFetch = !switchedOff.includes('fetch_url');
+  const enabled = switchedOff.includes('web_search') ? [] : providers.filter((provider) => provider.enabled);
   const chosen = enabled.find(({ isDefault }) => isDefault) ?? enabled[0];
-  return chosen ? searchGuide(enabled, chosen) : FETCH_GUIDE;
+  if (!chosen) return canFetch ? FETCH_GUIDE : '';
+  const guide = searchGuide(enabled, chosen);
+  return canFetch ? guide : guide.replace(' & URL Fetch', '').replace(FETCH_LINES, '');
 }
+
+/** What the guide for searches says about the other tool. */
+const FETCH_LINES = /\n(?:- `fetch_url`|  - For enhanced|- Fetch a page|- The user shares a URL).*/g;
 
 const FETCH_GUIDE = `# URL Fetch
 
