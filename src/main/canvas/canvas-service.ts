@@ -8,7 +8,6 @@ import { errorOf, FAILURES } from '../../shared/failures';
 import { noteStemFor } from '../../shared/note-name';
 import { createTaskQueue } from '../../shared/task-queue';
 import type { CanvasCreateParams, CanvasRecord, CanvasVersionEntry } from '../../shared/types/canvas';
-import type { SeenFiles } from '../ai-tools/seen-files';
 import { getVaultPath } from '../vault/current-vault';
 import { backUp } from '../vault/files/back-up';
 import { changeFile } from '../vault/files/change-file';
@@ -70,6 +69,12 @@ export const updateCanvas = (
     });
   });
 
+/** Knows whether somebody has changed a note since the conversation last saw it. */
+interface SeenNotes {
+  hasChanged(path: string): Promise<boolean>;
+  remember(path: string, written?: string): Promise<void>;
+}
+
 /**
  * Saves the canvas as a note. The note that it was saved as before is backed up and replaced; any other note of that name
  * stays, and the next free name is taken.
@@ -77,7 +82,7 @@ export const updateCanvas = (
 export const publishCanvas = (
   identifier: string,
   targetFolder = '',
-  seen?: SeenFiles,
+  seen?: SeenNotes,
 ): Promise<{ publishedPath: string } | null> =>
   enqueue(async () => {
     const folder = await getCanvasDir();

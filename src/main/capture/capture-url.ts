@@ -7,9 +7,11 @@ import { startOf } from '../../shared/cut-text';
 import { FAILURES, errorOf } from '../../shared/failures';
 import { noteStemFor } from '../../shared/note-name';
 import type { CapturedNote, CaptureResult } from '../../shared/types/notes';
+import { textOr } from '../../shared/values';
+import { getConfig } from '../settings/config-store';
 import { requireVaultPath } from '../vault/current-vault';
 import { changeFile } from '../vault/files/change-file';
-import { getInboxFolder } from '../vault/files/entered-folder';
+import { inboxFolderOf } from '../vault/files/entered-folder';
 import { makeFolder } from '../vault/files/vault-folder';
 import { resolveVaultPath, withSlashes } from '../vault/files/vault-path';
 import { newNote } from '../vault/notes/note-properties';
@@ -19,6 +21,10 @@ import { loadArticle } from './load-article';
 
 const WORDS_PER_MINUTE = 200;
 const LONGEST_NAME = 80;
+
+/** The inbox folder of the settings, relative to the vault. Throws for one outside it. */
+export const getInboxFolder = (vaultPath: string): string =>
+  inboxFolderOf(textOr(getConfig('inboxPath'), ''), vaultPath) || 'Inbox';
 
 /** Saves the article of a web page as a new note in the inbox. */
 export async function captureUrlToInbox(url: string, options: PageOptions = {}): Promise<CapturedNote> {

@@ -4,6 +4,7 @@ import type { ImageRef } from '../../../shared/types/messages';
 import { isRecord, tryTo } from '../../../shared/values';
 import { waitAtMost } from '../../../shared/wait-at-most';
 import { SeenFiles } from '../../ai-tools/seen-files';
+import { getInboxFolder } from '../../capture/capture-url';
 import { log } from '../../logging/logger';
 import {
   getActiveEmbeddingModelId,
@@ -19,7 +20,6 @@ import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import { getConfig } from '../../settings/config-store';
 import { inWindowLanguage } from '../../settings/window-language';
 import { buildIncubationContext } from '../../skills/incubation-service';
-import { getInboxFolder } from '../../vault/files/entered-folder';
 import { describeImages } from './images';
 import { buildContextText, getCurrentDateString, type UserContextData } from './prompt-assembly';
 import { readReferencedDocs, startWithin } from './referenced-docs';
@@ -54,7 +54,7 @@ export async function buildPerTurnContext(turn: Turn): Promise<string> {
   const seen = session && new SeenFiles(session);
   const shown = referencedDocs.map(({ content }) => content).join('\n');
   for (const path of docRefs) await seen?.rememberShown(resolve(vaultPath, path), shown);
-  const inbox = tryTo(() => getInboxFolder(vaultPath)); // throws for a folder outside the vault
+  const inbox = tryTo(() => getInboxFolder(vaultPath));
   let context = buildContextText({
     currentDate: getCurrentDateString(),
     vaultPath,

@@ -1,8 +1,7 @@
 import { existsSync } from 'node:fs';
 import { isAbsolute, parse, relative } from 'node:path';
 
-import { textOr, tryTo } from '../../../shared/values';
-import { getConfig } from '../../settings/config-store';
+import { tryTo } from '../../../shared/values';
 import { expandHome, resolveVaultPath, safeJoinVault, withSlashes } from './vault-path';
 
 /**
@@ -16,10 +15,6 @@ export function inboxFolderOf(entered: string, vaultPath: string): string {
   const path = isInside || isElsewhere(folder) ? folder : `./${folder}`;
   return withSlashes(relative(vaultPath, resolveVaultPath(vaultPath, path)));
 }
-
-/** The inbox folder of the settings. */
-export const getInboxFolder = (vaultPath: string): string =>
-  inboxFolderOf(textOr(getConfig('inboxPath'), ''), vaultPath) || 'Inbox';
 
 /**
  * The folder for recordings by the same rule, so that it moves with the vault. It may lie outside: then it is returned as
