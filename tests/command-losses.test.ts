@@ -25,6 +25,12 @@ test('what a command takes from notes is backed up, also when the program is kil
   await talk.say('Write it anew');
   expect(model.requests.at(-1)?.toolResults.at(-1)).toMatch(/former texts .*\.marigrove\/backups\/.*_a\.md/);
   expect(backups(vault)).toEqual(['A']);
+  model.reply(
+    { toolCalls: [{ name: 'glob', args: { pattern: '.marigrove/backups/**/*a.md' } }] },
+    'Here it is.',
+  );
+  await talk.say('Give me back what was in a');
+  expect(model.requests.at(-1)?.toolResults.at(-1)).toMatch(/"\.marigrove\/backups\/[^"]*_a\.md"/);
 
   model.reply(bash('rm b.md; sleep 60'));
   const killed = talk.say('Delete b').catch(() => 'killed');

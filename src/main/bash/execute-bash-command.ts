@@ -80,7 +80,9 @@ async function execute(options: BashExecOptions): Promise<BashExecResult> {
     const customEnv = session?.state.customEnv ?? {};
     return startCommand(session?.wrapCommand(command) ?? command, { cwd: folder, customEnv, output });
   };
-  const running = await (onlyReads(command) ? start() : keepNotes(start));
+  const running = onlyReads(command)
+    ? start()
+    : await waitAtMost({ limitMs: Infinity, signal }, keepNotes(start), 'The command');
   session?.applyExports(command);
   const outcome = await firstOutcome(running.ended, timeout * 1000, signal);
   const shellNotice = cwd ? '' : folderNotice(command, session);

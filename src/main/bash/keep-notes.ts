@@ -30,12 +30,12 @@ export async function keepNotes(start: () => RunningCommand): Promise<RunningCom
   try {
     running = start();
   } catch (error) {
-    await lookForLosses(true);
+    lookForLosses(true).catch(() => {}); // it is in the log
     throw error;
   }
   const look = async (end: CommandEnd): Promise<CommandEnd> => {
     const isGone = await endsWithin(CLOSE_MS, running.gone);
-    if (!isGone) void running.gone.then(() => lookForLosses(true)).catch(() => {}); // it is in the log
+    if (!isGone) void running.gone.then(() => lookForLosses(true)).catch(() => {});
     const backups = await lookForLosses(isGone).catch(messageOf);
     return { ...end, notice: noticeOf(backups) };
   };

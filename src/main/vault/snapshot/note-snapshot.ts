@@ -45,7 +45,7 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
 
   const update = (ended?: string[]) =>
     enqueue(async () => {
-      if (isClosed) return;
+      if (isClosed) throw new Error('The vault has been closed');
       if (ended) commands.delete(ended);
       thread ??= startThread<SnapshotTasks>(scriptUrl, place, 'The snapshot of the notes has been closed');
       try {
@@ -55,6 +55,7 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
         for (const backups of commands) backups.push(backup);
         ended?.push(backup);
       } catch (error) {
+        logger.error('The notes could not be compared with their snapshot:', error);
         await thread.stop();
         thread = undefined; // the next one begins with what is on the disk
         throw error;
@@ -77,14 +78,14 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
     };
   };
 
-  const logFailure = (error: unknown) => logger.error('What notes have lost is not backed up yet:', error);
   void enqueue(() => removeOldSnapshots(root));
-  if (existsSync(place.mark)) update().catch(logFailure);
+  const updateAlone = () => update().catch(() => {}); // it is in the log
+  if (existsSync(place.mark)) void updateAlone();
   takeSnapshot = take;
   return async () => {
     takeSnapshot = undefined;
     commands.clear();
-    if (existsSync(place.mark)) await update().catch(logFailure);
+    if (existsSync(place.mark)) await updateAlone();
     await enqueue(() => {
       isClosed = true;
       return thread?.stop();
