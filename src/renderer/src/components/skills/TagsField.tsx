@@ -1,6 +1,7 @@
 import { X } from 'lucide-react';
 import type { KeyboardEvent } from 'react';
 
+import { bareTag } from '../../../../shared/tags';
 import { isComposing } from '../../lib/composing';
 import { Input } from '../ui/Input';
 
@@ -17,7 +18,7 @@ interface TagsFieldProps {
 
 export function TagsField({ label, placeholder, tags, typed, onType, onChange, disabled }: TagsFieldProps) {
   const add = () => {
-    const tag = typed.trim();
+    const tag = bareTag(typed);
     if (!tag || tags.includes(tag)) return;
     onChange([...tags, tag]);
     onType('');

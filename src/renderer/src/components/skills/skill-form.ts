@@ -1,3 +1,4 @@
+import { bareTag } from '../../../../shared/tags';
 import type { SkillCreateParams, SkillDocument, SkillUpdateParams } from '../../../../shared/types/skills';
 import { withoutAbsent } from '../../../../shared/values';
 import { keepDraft, readDraft } from '../../services/drafts';
@@ -47,7 +48,7 @@ export const normalizeForm = (form: SkillForm): SkillForm => ({
   name: form.name.trim(),
   description: form.description.trim(),
   scenario: form.scenario.trim(),
-  tags: form.tags.map((tag) => tag.trim()).filter((tag) => tag !== ''),
+  tags: form.tags.map(bareTag).filter((tag) => tag !== ''),
 });
 
 export const isSameForm = (a: SkillForm, b: SkillForm): boolean =>

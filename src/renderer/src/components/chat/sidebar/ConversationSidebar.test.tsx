@@ -201,7 +201,7 @@ test('several conversations are chosen and dealt with at once', async () => {
   expect(screen.getByText('2 selected')).toBeTruthy(); // it can be tried again
 
   press('Tag');
-  write(' tea，, bees ');
+  write(' #tea，, bees ');
   fireEvent.click(await screen.findByRole('button', { name: 'OK' }));
   await waitFor(() =>
     expect(on.onBatchAddTags.mock.calls).toEqual([

@@ -1,6 +1,4 @@
+import { bareTag } from '../../../../../shared/tags';
+
 /** Splits a line of tags at commas, also at full-width ones. */
-export const splitTags = (line: string): string[] =>
-  line
-    .split(/[,，]/)
-    .map((tag) => tag.trim())
-    .filter(Boolean);
+export const splitTags = (line: string): string[] => line.split(/[,，]/).map(bareTag).filter(Boolean);
