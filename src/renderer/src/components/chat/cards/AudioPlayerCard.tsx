@@ -32,7 +32,13 @@ export const AudioPlayerCard = memo(function AudioPlayerCard({
       <div className="content-card text-sm">
         <div className="flex h-16 items-center px-3">
           {audio ? (
-            <audio className="h-10 w-full" controls preload="metadata" src={audio} />
+            <audio
+              className="h-10 w-full"
+              controls
+              preload="metadata"
+              src={audio}
+              onPlay={({ currentTarget }) => pauseOthers(currentTarget)}
+            />
           ) : audio === undefined ? (
             <RunningLine>{text.loadingAudio}</RunningLine>
           ) : (
@@ -56,6 +62,11 @@ export const AudioPlayerCard = memo(function AudioPlayerCard({
     </div>
   );
 });
+
+/** One voice speaks at a time. */
+function pauseOthers(playing: HTMLAudioElement): void {
+  for (const audio of document.querySelectorAll('audio')) if (audio !== playing) audio.pause();
+}
 
 /** Loads the source for the audio element: undefined while loading, null when there is none. */
 function useAudio(filePath: string): string | null | undefined {

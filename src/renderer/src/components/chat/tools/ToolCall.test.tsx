@@ -182,6 +182,13 @@ test('speech can be played when it was made', async () => {
   playBridge({ ttsGetAudio: async () => 'data:audio/mp3;base64,AA==' });
   view.rerender(<ToolCall part={speech({ success: true, filePath: '/v/b.mp3' })} />);
   await waitFor(() => expect(document.querySelector('audio')?.src).toBe('data:audio/mp3;base64,AA=='));
+
+  const other = document.body.appendChild(document.createElement('audio'));
+  const pause = vi.spyOn(HTMLMediaElement.prototype, 'pause');
+  fireEvent.play(document.querySelector('audio')!);
+  expect(pause.mock.contexts).toEqual([other]); // one voice speaks at a time
+  other.remove();
+
   view.rerender(<ToolCall part={speech({ success: false, filePath: '/v/b.mp3' })} />);
   expect(document.querySelector('audio')).toBeNull();
 });
