@@ -55,6 +55,13 @@ test('captured notes go from the inbox to their folder, where they are read', as
   await sleep(500); // a click on a proposal that has only just arrived does not count
   await app.page.focus('tbody tr:first-child td:last-child button');
   await pressKeys(app.page, ['Enter']);
+  await sees('Moved: Projects/AI/');
+  await click('Undo');
+  await sees('2 files');
+  expect([existsSync(join(vault, path)), read('Inbox/later.md')]).toEqual([true, 'Later']);
+  await sleep(500);
+  await app.page.focus('tbody tr:first-child td:last-child button');
+  await pressKeys(app.page, ['Enter']);
   await sees('1 file');
   expect(await app.page.evaluate('document.activeElement.textContent')).toBe('Accept');
   await pressKeys(app.page, ['Enter']);

@@ -6,8 +6,12 @@ import { reportUnsaved } from './report-unsaved';
 const TEXT = { en: 'Undo', zh: '撤销' };
 const UNDO_TIME_MS = 10_000;
 
-/** For a deletion that nothing asks before: a notice with a button that brings everything back. */
-export function offerUndo(title: string, description: string, restore: () => Promise<unknown>): void {
+/** For a deletion or a move that nothing asks before: a notice with a button that brings everything back. */
+export function offerUndo(
+  title: string,
+  description: string | undefined,
+  restore: () => Promise<unknown>,
+): void {
   const action = { label: TEXT[getLanguage()], onClick: () => void restore().catch(reportUnsaved) };
   toast.success(title, { description, action, duration: UNDO_TIME_MS });
 }

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 
 import { FAILURES, errorOf } from '../../../shared/failures';
 import { spellAsExisting } from '../lib/folder-spelling';
-import { createInboxTriage } from './inbox-triage';
+import { createInboxTriage, type Move } from './inbox-triage';
 import { type ParaAnalysis, PARAService } from './PARAService';
 
 const analysis = (folder: string, values: Partial<ParaAnalysis> = {}): ParaAnalysis => ({
@@ -14,6 +14,7 @@ const analysis = (folder: string, values: Partial<ParaAnalysis> = {}): ParaAnaly
 });
 
 let inbox: Record<string, string>;
+let filed: Record<string, string>;
 let api: ReturnType<typeof playVault>;
 let proposals: Map<string, (answer: ParaAnalysis) => void>;
 
@@ -25,9 +26,16 @@ function playVault() {
     getAllFolders: async () => ['Projects', 'Projects/AI'],
     getFolderTree: async () => '',
     dbQuery: async () => ({ columns: [], rows: [{ tag: '#a' }, { tag: 'a' }], rowCount: 2 }),
-    updateFrontmatter: vi.fn(async (_path: string, _data: object) => {}),
-    moveFile: vi.fn(async (path: string, _target: string) => {
-      delete inbox[path.replace('Inbox/', '')];
+    readFileContent: async (path: string) => ({ content: inbox[path.replace('Inbox/', '')] ?? '' }),
+    writeFile: async (path: string, text: string) => void (inbox[path.replace('Inbox/', '')] = text),
+    updateFrontmatter: vi.fn(async (path: string, _data: object) => {
+      inbox[path.replace('Inbox/', '')] += ' (filed)';
+    }),
+    moveFile: vi.fn(async (path: string, target: string) => {
+      const [name, isBack] = [path.replace(/.*\//, ''), target.startsWith('Inbox/')];
+      if (isBack) inbox[name] = filed[name] ?? '';
+      else filed[name] = inbox[name] ?? '';
+      if (!isBack) delete inbox[name];
     }),
     watchInbox: async () => {},
     unwatchInbox: async () => {},
@@ -37,6 +45,7 @@ function playVault() {
 
 beforeEach(() => {
   inbox = { 'a.md': 'A', 'b.md': 'B', 'c.md': 'C' };
+  filed = {};
   api = playVault();
   Object.assign(window, { api });
   proposals = new Map();
@@ -73,7 +82,7 @@ test('what the person changed stays while proposals for other notes arrive', asy
   change('Inbox/a.md', { tags: ['#mine'], typedTag: ' soup', manualFolderPath: 'projects\\ai' }); // without Enter
   await propose('B', analysis('Projects'));
   await propose('C', analysis('Projects'));
-  expect(await batch).toEqual({});
+  expect(await batch).toEqual({ analysed: 3, total: 3 });
   ignore('Inbox/c.md');
   expect(row('a.md')).toMatchObject({ tags: ['#mine'], manualFolderPath: 'projects\\ai' });
   expect(row('c.md')).toMatchObject({ tags: [], suggestion: undefined });
@@ -150,6 +159,21 @@ test('a failed move leaves the row as it was, and no error text and no reason of
   ]);
 });
 
+test('a note that was filed by mistake comes back as it was, with its proposal, but not without what was written since', async () => {
+  const { scan, accept, row, propose, reload } = await open();
+  for (const name of ['a', 'b']) {
+    void scan(`Inbox/${name}.md`);
+    await propose(name.toUpperCase(), analysis('Projects'));
+    const onMoved = vi.fn<(move: Move) => void>();
+    await accept(`Inbox/${name}.md`, onMoved);
+    if (name === 'b') filed['b.md'] += ' and more';
+    await onMoved.mock.calls[0]![0].undo();
+    await reload();
+    expect(row(`${name}.md`)).toMatchObject({ suggestion: analysis('Projects'), isMoving: false });
+  }
+  expect(inbox).toEqual({ 'a.md': 'A', 'b.md': 'B (filed) and more', 'c.md': 'C' });
+});
+
 test('a note into which nothing can be written is moved all the same, to the folder that is there', async () => {
   const { scan, accept, row, propose } = await open();
   void scan('Inbox/a.md');
@@ -158,7 +182,8 @@ test('a note into which nothing can be written is moved all the same, to the fol
   api.updateFrontmatter.mockRejectedValueOnce(notUtf8);
   const onMoved = vi.fn();
   await accept('Inbox/a.md', onMoved);
-  expect([row('a.md'), onMoved.mock.calls]).toEqual([undefined, [[notUtf8]]]);
+  expect(row('a.md')).toBeUndefined();
+  expect(onMoved.mock.calls).toMatchObject([[{ target: 'Projects/a.md', unwritten: notUtf8 }]]);
   expect(spellAsExisting('bücher/new', ['Bücher'.normalize('NFD')])).toBe(`${'Bücher'.normalize('NFD')}/new`);
 });
 
@@ -171,14 +196,14 @@ test('a batch in which every analysis fails tells the first failure, and a close
   for (const text of ['A', 'B', 'C', '0', '1', '2']) {
     await propose(text, { folderSuggestions: [], tags: [], reason: `分析失败: ${text}` });
   }
-  expect(await batch).toEqual({ failure: '分析失败: A' });
+  expect(await batch).toEqual({ analysed: 0, total: 6, failure: '分析失败: A' });
   expect(store.getState().progress).toBeNull();
 
   proposals.clear();
   const again = scanAll();
-  for (const text of ['A', 'B', 'C', '0', '1', '2']) await propose(text, analysis('Projects'));
-  expect(await again).toEqual({});
-  expect(await scanAll()).toBe('nothing-to-do');
+  for (const text of ['A', 'B', 'C', '0', '1']) await propose(text, analysis('Projects'));
+  await propose('2', { folderSuggestions: [], tags: [], reason: '分析失败: 2' });
+  expect(await again).toEqual({ analysed: 5, total: 6, failure: '分析失败: 2' });
 
   inbox = { 'x.md': 'X' };
   const next = await open();

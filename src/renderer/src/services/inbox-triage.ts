@@ -62,8 +62,18 @@ const NO_CHOICES: Choices = {
   hasOurReason: false,
 };
 
-/** What a batch came to; the failure is the first one, if no analysis has succeeded. */
-type BatchResult = 'nothing-to-do' | 'stopped' | { failure?: string };
+/** What a batch came to: the number of analysed notes, and the first failure. */
+type BatchResult = 'nothing-to-do' | 'stopped' | { analysed: number; total: number; failure?: string };
+
+/** What became of an accepted note. */
+export interface Move {
+  /** The new path of the note. */
+  target: string;
+  /** Why its tags and the reason could not be written into it. */
+  unwritten?: unknown;
+  /** Brings the note back into the inbox, as it was. */
+  undo: () => Promise<void>;
+}
 
 /** Sorts the notes of the inbox into folders: proposals by a model, corrections by the person. */
 export function createInboxTriage(inboxPath: string, para: PARAService) {
@@ -138,7 +148,7 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
     const paths = new Set(waiting.map(({ file }) => file.path));
     const total = paths.size;
     let failure: string | undefined;
-    let hasSucceeded = false;
+    let analysed = 0;
     let done = 0;
     setState({ progress: { total, done } });
     const isWaiting = new Set(waiting);
@@ -154,7 +164,7 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
         for (const path of queue) {
           if (!isOpen) return;
           const analysis = await analyse(path, context).catch((error) => void (failure ??= messageOf(error)));
-          if (analysis?.newTags) hasSucceeded = true;
+          if (analysis?.newTags) analysed++;
           else failure ??= analysis?.reason;
           done++;
           finishScan(path, analysis, { progress: { total, done } }); // one change, as there may be thousands
@@ -170,36 +180,55 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
       }));
     }
     if (!isOpen) return 'stopped';
-    return hasSucceeded ? {} : { failure };
+    return { analysed, total, failure };
   }
 
   /**
-   * Writes the tags and the reason into the note, then moves it. Whatever fails leaves the row as it is, but a note into
-   * which nothing can be written is moved without them. `onMoved` is called while the row is still there.
+   * Writes the tags and the reason into the note, then moves it. A note into which nothing can be written is moved
+   * without them; `unwritten` says why.
    */
-  async function accept(path: string, onMoved?: (unwritten?: unknown) => void): Promise<void> {
-    const row = find(path);
-    const target = row && targetFolder(row);
-    if (!target || row.isMoving) return;
-    change(path, { isMoving: true });
+  async function moveNote(row: InboxRow, target: string) {
+    const { path } = row.file;
+    const before = await readText(path);
+    const reason = reasonFor(row);
+    const properties = { tags: withTag(row.tags, row.typedTag).map(bareTag), ...(reason && { reason }) };
     let unwritten: unknown;
-    try {
-      const reason = reasonFor(row);
-      const properties = { tags: withTag(row.tags, row.typedTag).map(bareTag), ...(reason && { reason }) };
-      await window.api.updateFrontmatter(path, properties).catch((error) => {
-        if (!isFailure(error, FAILURES.notUtf8, FAILURES.foreignProperties)) throw error;
-        unwritten = error;
-      });
-      if (reason && !unwritten) change(path, { hasOurReason: true });
-      const folder = spellAsExisting(target, getState().folders);
-      await window.api.moveFile(path, `${folder}/${nameOf(path)}`);
-    } catch (error) {
+    await window.api.updateFrontmatter(path, properties).catch((error) => {
+      if (!isFailure(error, FAILURES.notUtf8, FAILURES.foreignProperties)) throw error;
+      unwritten = error;
+    });
+    if (reason && !unwritten) change(path, { hasOurReason: true });
+    const after = await readText(path);
+    await window.api.moveFile(path, target);
+    const moveBack = async () => {
+      await window.api.moveFile(target, path);
+      const isEdited = (await readText(path)) !== after; // then it keeps its new properties
+      if (before !== undefined && before !== after && !isEdited) await window.api.writeFile(path, before);
+    };
+    return { unwritten, moveBack };
+  }
+
+  /** Moves a note to its chosen folder. A failure leaves the row as it is; `onMoved` is called while it is still there. */
+  async function accept(path: string, onMoved?: (move: Move) => void): Promise<void> {
+    const row = find(path);
+    const folder = row && targetFolder(row);
+    if (!folder || row.isMoving) return;
+    const target = `${spellAsExisting(folder, getState().folders)}/${nameOf(path)}`;
+    change(path, { isMoving: true });
+    const { unwritten, moveBack } = await moveNote(row, target).catch((error) => {
       change(path, { isMoving: false });
       throw error;
-    }
-    onMoved?.(unwritten);
+    });
+    const place = getState().rows.findIndex(({ file }) => file.path === path);
+    const left = { ...(getState().rows[place] ?? row), isMoving: false };
+    const undo = async () => {
+      await moveBack();
+      setState(({ rows }) => ({ rows: without(path, rows).toSpliced(place, 0, left) }));
+      reloadSoon();
+    };
+    onMoved?.({ target, unwritten, undo });
     shownLoad = ++loads; // a list from before the move would bring the note back
-    setState(({ rows }) => ({ rows: rows.filter(({ file }) => file.path !== path) }));
+    setState(({ rows }) => ({ rows: without(path, rows) }));
     reloadSoon();
   }
 
@@ -239,6 +268,14 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
 }
 
 export type InboxTriage = ReturnType<typeof createInboxTriage>;
+
+const without = (path: string, rows: InboxRow[]) => rows.filter(({ file }) => file.path !== path);
+
+/** Undefined when it cannot be read. */
+async function readText(path: string): Promise<string | undefined> {
+  const { content, error } = await window.api.readFileContent(path);
+  return error === undefined ? content : undefined;
+}
 
 /** Adds a tag that somebody has typed, also one without Enter, unless it is there. */
 export function withTag(tags: string[], typed: string): string[] {

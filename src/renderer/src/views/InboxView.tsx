@@ -13,7 +13,8 @@ import { MascotInboxTray } from '../components/mascots/MascotInboxTray';
 import { Button } from '../components/ui/Button';
 import { LoadFailure } from '../components/ui/LoadFailure';
 import { useLanguage } from '../lib/language';
-import { createInboxTriage, isAnalysed } from '../services/inbox-triage';
+import { offerUndo } from '../lib/offer-undo';
+import { createInboxTriage, isAnalysed, type Move } from '../services/inbox-triage';
 import { DEFAULT_AI_CONFIG, type PARAConfig, PARAService } from '../services/PARAService';
 
 interface InboxViewProps {
@@ -40,12 +41,18 @@ function InboxOf({ aiConfig = DEFAULT_AI_CONFIG, inboxPath }: InboxViewProps) {
     if (result === 'stopped') return;
     if (result === 'nothing-to-do') toast.info(text.allScanned);
     else if (result.failure === undefined) toast.success(text.scanAllDone);
-    else toast.error(describeFailure(result.failure, language));
+    else if (result.analysed === 0) toast.error(describeFailure(result.failure, language));
+    else {
+      const { reason = result.failure } = findFailure(result.failure)?.values ?? {};
+      const description = describeFailure(reason, language);
+      toast.warning(text.scanPartlyDone(result.analysed, result.total, description));
+    }
   };
   const onAccept = useCallback(
     (path: string, tableRow: HTMLElement | null) => {
-      const onMoved = (unwritten?: unknown) => {
+      const onMoved = ({ target, unwritten, undo }: Move) => {
         focusNextRow(tableRow);
+        offerUndo(INBOX_TEXT[language].moved(target), undefined, undo);
         if (!unwritten) return;
         const description = describeFailure(unwritten, language);
         toast.warning(INBOX_TEXT[language].movedUntagged, { description });

@@ -21,6 +21,8 @@ const en = {
   scanAllBtn: 'AI Recommend All',
   scanning: 'Analyzing',
   scanAllDone: 'Batch analysis complete',
+  scanPartlyDone: (analysed: number, total: number, reason: string) =>
+    `${analysed} of ${total} notes analyzed. The others failed: ${reason}`,
   allScanned: 'All files already analyzed',
   files: (count: number) => `${count} file${count === 1 ? '' : 's'}`,
   analyzed: 'analyzed',
@@ -28,6 +30,7 @@ const en = {
   duplicateFileError: 'Move failed: a file with the same name already exists at',
   moveFailedError: 'Move failed',
   unknownError: 'Unknown error',
+  moved: (path: string) => `Moved: ${path}`,
   movedUntagged: 'Moved, but without its new tags',
 };
 
@@ -54,6 +57,7 @@ const zh: typeof en = {
   scanAllBtn: '一键 AI 推荐',
   scanning: '分析中',
   scanAllDone: '批量分析完成',
+  scanPartlyDone: (analysed, total, reason) => `已分析 ${analysed}/${total} 篇笔记，其余失败：${reason}`,
   allScanned: '所有文件已分析',
   files: (count) => `${count} 个文件`,
   analyzed: '已分析',
@@ -61,6 +65,7 @@ const zh: typeof en = {
   duplicateFileError: '移动失败: 目标位置已存在同名文件',
   moveFailedError: '移动失败',
   unknownError: '未知错误',
+  moved: (path) => `已移动到：${path}`,
   movedUntagged: '已移动，但未写入新标签',
 };
 
