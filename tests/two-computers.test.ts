@@ -24,11 +24,7 @@ async function makeFolder(chat: Chat, name: string) {
 
 test('a conversation that two computers continue at the same time holds what was said on both', async () => {
   const [one, other] = [await openChatScreen(), await openChatScreen()];
-  const vaults = [one.vault, other.vault];
-  const services = ['.marigrove', '.marigrove/sessions'].map((folder) =>
-    syncFolders(vaults.map((vault) => join(vault, folder))),
-  );
-  const sync = () => services.map((run) => run());
+  const sync = syncFolders([one.vault, other.vault].map((vault) => join(vault, '.marigrove')));
   one.model.replyTo(/^你是对话标题生成器/, 'Sleeping bees');
   one.model.reply('In flowers.');
   await one.send(QUESTION);
@@ -47,7 +43,7 @@ test('a conversation that two computers continue at the same time holds what was
   await other.shows(QUESTION, 'In flowers', 'And ants', 'ants never');
   await makeFolder(one, 'Insects');
   await makeFolder(other, 'Garden');
-  expect(sync()).toEqual([1, 1]);
+  expect(sync()).toBe(2); // the conversation and the list of folders
 
   const all = [QUESTION, 'In flowers', 'And wasps', 'wasps too', 'And ants', 'ants never'];
   for (const chat of [one, other]) {
@@ -56,7 +52,7 @@ test('a conversation that two computers continue at the same time holds what was
     await chat.sees('Insects');
     await chat.sees('Garden');
   }
-  expect(sync()).toEqual([0, 0]);
+  expect(sync()).toBe(0);
   other.model.reply('All of them.');
   await other.send('Who sleeps longest?');
   await other.shows(...all, 'Who sleeps longest', 'All of them');
