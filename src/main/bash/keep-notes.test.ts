@@ -1,9 +1,10 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
-import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 
 import { makeVault, putFiles } from '../../../tests/support/make-vault';
+import { checkTaskTool } from '../ai-tools/check-task-tool';
 import { appFolders } from '../app-folders';
 import { setVaultPath } from '../vault/current-vault';
 import { startNoteSnapshot } from '../vault/snapshot/note-snapshot';
@@ -59,6 +60,15 @@ test.each<[command: string, kept: Record<string, string>]>([
     `python3 -c "import shutil; shutil.rmtree('Archive')"`,
     { 'notes/Archive/a.md': 'old A', 'notes/Archive/it\'s "b".md': 'B' },
   ],
+  [
+    'rm -rf ./* .marigrove',
+    {
+      'notes/Inbox/a.md': 'A',
+      'notes/Archive/a.md': 'old A',
+      'notes/Archive/it\'s "b".md': 'B',
+      'notes/old.md': LATIN_1.toString('latin1'),
+    },
+  ],
   ['printf Z | dd of=Inbox/a.md conv=notrunc', { 'a.md': 'A' }],
   ['echo new > new.md', {}],
 ])('after %s every text is in a note or in the backups', async (command, kept) => {
@@ -107,6 +117,20 @@ test('a process that a command has left running', async () => {
   await killAllCommands();
   await close();
   expect(Object.values(backups())).toContain('old A');
+});
+
+test('a command that has moved to the background tells at its end what notes have lost', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const running = run('echo 1 > old.md; sleep 1; rm Inbox/a.md', { timeout: 600 });
+  await vi.waitFor(() => expect(readFileSync(join(vault, 'old.md'), 'utf8')).toBe('1\n'), 10_000);
+  await vi.advanceTimersByTimeAsync(120_000);
+  vi.useRealTimers();
+  const { taskId } = await running;
+  const { content } = await checkTaskTool.execute('call_1', { task_id: taskId });
+  expect(content).toEqual([
+    { type: 'text', text: expect.stringMatching(/"output": ".*former texts.*_notes/) },
+  ]);
 });
 
 test('the copy of the notes is for this user alone, and is gone when the vault is closed', async () => {

@@ -4,11 +4,11 @@ import { workerData } from 'node:worker_threads';
 
 import Database from 'better-sqlite3';
 
-import { flushFolderSync, listNotes } from '../../../platform/files';
+import { fileIdentity, flushFolderSync, listNotes } from '../../../platform/files';
 import { answerRequests, isDatabaseDamage, startThread } from '../../../platform/threads';
 import { ageOf } from '../../../shared/stopwatch';
 import { backUpTexts } from '../files/back-up';
-import { mustBeFilled, requireVaultFolder } from '../files/vault-folder';
+import { mayBeEmpty, mustBeFilled, requireVaultFolder } from '../files/vault-folder';
 import { EMPTY, type ReadNote, readNotes, readTimes, SEPARATOR, TIMES } from './read-notes';
 import type { ReadNotesTasks } from './read-notes-worker';
 import { scriptUrl } from './read-notes-worker?worker-file';
@@ -33,6 +33,8 @@ const SETTLED_MS = 3000;
 const { vault, folder, mark } = workerData as SnapshotPlace;
 mustBeFilled(vault);
 let isCommandRunning = existsSync(mark);
+/** Of the vault's folder. */
+let identity: string | undefined;
 let db: Database.Database | undefined;
 let notes = new Map<string, KnownNote>();
 
@@ -42,7 +44,10 @@ const tasks = {
    * returns where. `isNextRunning` tells whether one runs from now on.
    */
   async update(isNextRunning: boolean): Promise<string | undefined> {
+    // A command may empty the very folder; otherwise an empty one is the mount point of a disk that is away.
+    if (identity && fileIdentity(vault) === identity) mayBeEmpty(vault);
     requireVaultFolder(vault); // otherwise every note would count as deleted
+    identity = fileIdentity(vault);
     db ??= openSnapshot();
     const paths = listNotes(vault);
     const changed = await findChanged(paths);
