@@ -55,8 +55,9 @@ export class BackgroundTaskManager {
 
     const timeLeft = timeoutMs - elapsed();
     const deadline = timeLeft > 0 ? setTimeout(() => this.#stopLate(task), timeLeft) : undefined;
-    task.settled = task.running.ended.then(async ({ exitCode, notice }) => {
+    task.settled = task.running.ended.then(async ({ exitCode }) => {
       clearTimeout(deadline);
+      const notice = await task.running.notice;
       if (notice) task.output.close(`\n\n${notice}`);
       if (task.status === 'running') {
         finish(task, exitCode === 0 ? 'completed' : 'failed');

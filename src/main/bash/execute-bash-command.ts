@@ -5,7 +5,7 @@ import { resolve } from 'node:path';
 import type { EventSink } from '../../platform/desktop/types';
 import { startStopwatch } from '../../shared/stopwatch';
 import { isRecord, messageOf } from '../../shared/values';
-import { waitAtMost } from '../../shared/wait-at-most';
+import { endsWithin, waitAtMost } from '../../shared/wait-at-most';
 import { getVaultPath } from '../vault/current-vault';
 import { expandHome } from '../vault/files/vault-path';
 import { backgroundTaskManager } from './background-tasks';
@@ -104,16 +104,16 @@ async function execute(options: BashExecOptions): Promise<BashExecResult> {
   output.close();
   if (outcome === 'timedOut' || outcome === 'aborted') {
     killProcessTree(running.child);
-    const isAwaited = outcome === 'timedOut'; // whoever stops an answer does not wait for its last command
-    const end = isAwaited
-      ? await waitAtMost({ limitMs: KILL_MS }, running.ended, 'The command').catch(() => undefined)
-      : undefined;
-    const stdout = paragraphs(removeCwdMarkers(output.text), shellNotice, end?.notice);
+    // Whoever stops an answer does not wait for the end of its last command.
+    const hasEnded = outcome === 'timedOut' && (await endsWithin(KILL_MS, running.ended));
+    const notice = hasEnded ? await running.notice : '';
+    const stdout = paragraphs(removeCwdMarkers(output.text), shellNotice, notice);
     return result({ stdout, timedOut: outcome === 'timedOut' });
   }
   if (outcome.error) return notStarted(outcome.error);
 
-  const { exitCode, notice } = outcome;
+  const { exitCode } = outcome;
+  const notice = await running.notice;
   const printed = buildTruncatedOutput(output);
   if (!session) return result({ exitCode, stdout: paragraphs(printed, notice) });
   const found = session.extractCwd(printed);

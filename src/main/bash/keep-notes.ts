@@ -2,7 +2,7 @@ import { FAILURES, errorOf } from '../../shared/failures';
 import { messageOf } from '../../shared/values';
 import { endsWithin } from '../../shared/wait-at-most';
 import { snapshotNotes } from '../vault/snapshot/note-snapshot';
-import type { CommandEnd, RunningCommand } from './running-command';
+import type { RunningCommand } from './running-command';
 import { splitCommands, WITHOUT_EFFECT } from './shell-syntax';
 
 /** The pipes of a command close one after another. */
@@ -18,8 +18,8 @@ export const onlyReads = (command: string): boolean =>
   splitCommands(command.replace(WITHOUT_EFFECT, '')).every((part) => READS_ONLY.test(part));
 
 /**
- * Runs a command so that no text goes with it: what no note holds any more afterwards is backed up, and the end of the
- * command tells where. Whatever the command is, so this needs no list of dangerous ones.
+ * Runs a command so that no text goes with it: what no note holds any more afterwards is backed up, and the command's
+ * notice tells where. It looks at the notes and not at the command, because no list of dangerous ones would be complete.
  */
 export async function keepNotes(start: () => RunningCommand): Promise<RunningCommand> {
   const lookForLosses = await snapshotNotes().catch((error) => {
@@ -33,13 +33,12 @@ export async function keepNotes(start: () => RunningCommand): Promise<RunningCom
     lookForLosses(true).catch(() => {}); // it is in the log
     throw error;
   }
-  const look = async (end: CommandEnd): Promise<CommandEnd> => {
+  const look = async () => {
     const isGone = await endsWithin(CLOSE_MS, running.gone);
     if (!isGone) void running.gone.then(() => lookForLosses(true)).catch(() => {});
-    const backups = await lookForLosses(isGone).catch(messageOf);
-    return { ...end, notice: noticeOf(backups) };
+    return noticeOf(await lookForLosses(isGone).catch(messageOf));
   };
-  return { ...running, ended: running.ended.then(look) };
+  return { ...running, notice: running.ended.then(look) };
 }
 
 function noticeOf(backups: readonly string[] | string): string {

@@ -39,19 +39,19 @@ export interface CommandEnd {
   /** Null when a signal ended the shell, -1 when it could not be started. */
   exitCode: number | null;
   error?: Error;
-  /** Something that the agent has to know. */
-  notice?: string;
 }
 
 export interface RunningCommand {
   child: ChildProcess;
   /**
    * Resolves when the shell has exited and all its output has arrived. Processes that it left running go on until the
-   * program ends.
+   * vault is closed.
    */
   ended: Promise<CommandEnd>;
   /** Resolves when the processes that it left running have ended, too. */
   gone: Promise<void>;
+  /** What the agent has to know after the end, if there is something. Never rejects. */
+  notice?: Promise<string>;
 }
 
 export function startCommand(

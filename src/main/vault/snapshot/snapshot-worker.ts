@@ -119,8 +119,11 @@ async function replaceTexts(
     const putNote = snapshot.prepare('INSERT OR REPLACE INTO notes VALUES (?, ?, ?)');
     for await (const batch of readInBatches(changed)) {
       for (const { path, hash, mode, times, text } of batch) {
-        putText.run(hash, text);
-        putNote.run(path, hash, mode);
+        const known = notes.get(path);
+        if (known?.hash !== hash || known.mode !== mode) {
+          putText.run(hash, text);
+          putNote.run(path, hash, mode);
+        }
         const isSettled = times.slice(0, 2).every((time) => Math.abs(ageOf(time)) > SETTLED_MS);
         current.set(path, { hash, mode, times: isSettled ? times : [] });
       }
