@@ -59,7 +59,8 @@ export async function startTelegramService() {
   };
 
   async function getUpdates({ offset, timeout }: Record<string, unknown>): Promise<TelegramUpdate[]> {
-    updates = updates.filter(({ update_id }) => update_id >= Number(offset)); // the others are confirmed
+    const isAsked = ({ update_id }: TelegramUpdate) => update_id >= Number(offset);
+    updates = updates.filter(isAsked); // the others are confirmed
     if (updates.length === 0) {
       const waited = new Promise<void>((resolve) => {
         wake = resolve;
@@ -67,7 +68,7 @@ export async function startTelegramService() {
       });
       await waited;
     }
-    return updates;
+    return updates.filter(isAsked);
   }
 
   async function answer({ method, params }: Omit<Call, 'at'>): Promise<TelegramAnswer> {

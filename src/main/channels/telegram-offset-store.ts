@@ -18,29 +18,16 @@ export const OFFSET_LIFETIME_MS = 7 * 24 * 60 * 60 * 1000;
 
 export const offsetFilePath = (vaultPath: string): string => join(vaultPath, OFFSET_REL);
 
-export interface StoredOffset {
-  offset: number;
-  /** When the offset changed last, in milliseconds since the epoch. */
-  movedAt: number;
-}
-
 /** The id of the next update to request. 0 when none is stored, or when it is outdated or belongs to another bot. */
 export async function loadTelegramOffset(vaultPath: string, botId?: string): Promise<number> {
-  return (await readTelegramOffset(vaultPath, botId)).offset;
-}
-
-export async function readTelegramOffset(vaultPath: string, botId?: string): Promise<StoredOffset> {
   const path = offsetFilePath(vaultPath);
-  const none = { offset: 0, movedAt: Date.now() };
   try {
     const stored = parseRecord(await readPlainText(path));
-    const offset = numberOr(stored?.offset, 0);
     const isOfOtherBot = botId !== undefined && stored?.botId !== undefined && stored.botId !== botId;
-    const movedAt = (await stat(path)).mtimeMs;
-    const isOld = ageOf(movedAt) > OFFSET_LIFETIME_MS;
-    return offset > 0 && !isOfOtherBot && !isOld ? { offset, movedAt } : none;
+    const isOld = ageOf((await stat(path)).mtimeMs) > OFFSET_LIFETIME_MS;
+    return isOfOtherBot || isOld ? 0 : Math.max(0, numberOr(stored?.offset, 0));
   } catch {
-    return none;
+    return 0;
   }
 }
 

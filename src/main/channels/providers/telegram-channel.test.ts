@@ -314,6 +314,14 @@ test.each([
   await expect.poll(texts).toEqual(['hear me']);
 });
 
+test('a position that is too high, as in a vault from somebody else, hides no message', async () => {
+  const { telegram, channel, texts } = await prepare(undefined, { offset: 999_999_999 });
+  await channel.connect();
+  await expect.poll(() => telegram.callsOf('getUpdates')).toHaveLength(1);
+  telegram.say('hear me');
+  await expect.poll(texts, { timeout: 5000 }).toEqual(['hear me']);
+});
+
 test.each([
   ['no token', 'Telegram bot token missing or invalid (expected "<id>:<token>")'],
   ['1:wrong-token-of-a-bot', 'Telegram getMe returned not ok'],

@@ -1,8 +1,8 @@
 import { pause } from '../../../shared/pause';
-import { ageOf, startStopwatch, type Stopwatch } from '../../../shared/stopwatch';
+import { startStopwatch, type Stopwatch } from '../../../shared/stopwatch';
 import { messageOf } from '../../../shared/values';
 import { log } from '../../logging/logger';
-import { OFFSET_LIFETIME_MS, readTelegramOffset, saveTelegramOffset } from '../telegram-offset-store';
+import { loadTelegramOffset, saveTelegramOffset } from '../telegram-offset-store';
 import type { TelegramTransport } from './telegram-transport';
 import type { TelegramUpdate } from './telegram-types';
 
@@ -30,8 +30,6 @@ interface PollingOptions {
 export class TelegramPolling {
   /** The id of the next update to ask for. */
   private offset = 0;
-  /** When the offset changed last. */
-  private movedAt = 0;
   private vaultPath = '';
   private taking = Promise.resolve();
   private saving = Promise.resolve();
@@ -41,10 +39,7 @@ export class TelegramPolling {
   /** Continues where the vault's bot has stopped. Without a vault, the position is not stored. */
   async load(vaultPath: string): Promise<void> {
     this.vaultPath = vaultPath;
-    if (!vaultPath) return;
-    const { offset, movedAt } = await readTelegramOffset(vaultPath, this.options.botId);
-    this.offset = offset;
-    this.movedAt = movedAt;
+    if (vaultPath) this.offset = await loadTelegramOffset(vaultPath, this.options.botId);
   }
 
   /** Resolves when the updates of the last poll are stored, and the position after them. */
@@ -77,14 +72,15 @@ export class TelegramPolling {
 
   private async poll(signal: AbortSignal): Promise<{ problem?: Refusal; isEmpty: boolean }> {
     const { transport } = this.options;
-    const isStale = ageOf(this.movedAt) > OFFSET_LIFETIME_MS;
     try {
-      const updates = await transport.getUpdates(isStale ? 0 : this.offset, POLL_TIMEOUT_SEC, signal);
+      const updates = await transport.getUpdates(this.offset, POLL_TIMEOUT_SEC, signal);
       const last = updates.at(-1);
       if (last && !signal.aborted) {
         this.taking = this.take(updates, last.update_id + 1);
         await this.taking;
       }
+      // Telegram has forgotten all before the offset by now. One that is too high, e.g. of another bot, would hide all others.
+      if (!last && !transport.refusal) this.offset = 0;
       return { problem: transport.refusal, isEmpty: !last };
     } catch (error) {
       return { problem: { description: messageOf(error) }, isEmpty: true };
@@ -94,7 +90,6 @@ export class TelegramPolling {
   private async take(updates: TelegramUpdate[], nextOffset: number): Promise<void> {
     await Promise.all(updates.map(this.options.onUpdate));
     this.offset = nextOffset;
-    this.movedAt = Date.now();
     if (this.vaultPath) this.saving = saveTelegramOffset(this.vaultPath, nextOffset, this.options.botId);
   }
 }
