@@ -3,6 +3,10 @@ import type { ChannelPlatform } from '../../shared/types/im-channels';
 const NOTES_STAY_MARKDOWN =
   '注意：以上格式仅适用于你回复用户的对话文本。当你调用工具写入笔记/文档（Obsidian vault）时，仍使用完整标准 Markdown 格式，不受上述限制。';
 
+/** Descriptions of tools say that a picture is shown and a sound can be played, which holds in the window alone. */
+const FILES_STAY_HERE =
+  '图片、音频和文件不会发到这个聊天，只保存在知识库里：说明保存的位置，不要说已经发送。';
+
 /** Instructions for the model: which Markdown the platform renders. */
 const PLATFORM_GUIDES: Partial<Record<ChannelPlatform, string>> = {
   telegram: [
@@ -27,5 +31,5 @@ const PLATFORM_GUIDES: Partial<Record<ChannelPlatform, string>> = {
 
 export function buildChannelOutputGuide(platform: ChannelPlatform): string {
   const guide = PLATFORM_GUIDES[platform];
-  return guide ? ['# outputChannel', guide, '', NOTES_STAY_MARKDOWN].join('\n') : '';
+  return guide ? ['# outputChannel', guide, `- ${FILES_STAY_HERE}`, '', NOTES_STAY_MARKDOWN].join('\n') : '';
 }
