@@ -52,7 +52,7 @@ test('a person sets up a Telegram bot and chats with the agent, and nobody else 
   await card.sees('Connected');
 
   telegram.say('Let me in');
-  await expect.poll(answers).toEqual([expect.stringContaining('你的 Telegram ID：7。')]);
+  await expect.poll(answers).toEqual([expect.stringContaining('Your Telegram ID: 7.')]);
   await card.sees('Nobody can use this bot yet.');
   await card.fill('Allowed IDs (whitelist) (optional)', '5，7');
   await card.press('Enable', 'switch'); // saves too
@@ -78,7 +78,7 @@ test('a person sets up a Telegram bot and chats with the agent, and nobody else 
 
   await app.api('channelsSaveConfig', 'telegram', { ...(await read())!, options: { allowedChatIds: ['5'] } });
   telegram.say('And now?');
-  await expect.poll(() => answers().at(-1)).toContain('未授权');
+  await expect.poll(() => answers().at(-1)).toContain('You may not use this bot yet');
   expect((await app.api('conversationList')).filter(({ channelInfo }) => channelInfo)).toHaveLength(1);
   expect(app.output).not.toContain(telegram.token);
 });
@@ -120,7 +120,7 @@ test('after a crash chats learn whose answer was interrupted, and the next quest
 
   model.reply('Then.');
   await app.restart();
-  const told = '⚠️ 回答已中断，请稍后重新发送。';
+  const told = '⚠️ The answer was interrupted. Please send your message again later.';
   await expect.poll(telegram.texts).toEqual(['Done.', told, 'Then.']);
   await app.restart();
   model.reply('Whole');

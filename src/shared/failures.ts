@@ -326,6 +326,9 @@ export const FAILURES = {
   slackIncomplete: row('Slack bot token missing or invalid (expected xoxb- prefix)', {
     zh: '请填写有效的 Slack Bot Token，以 xoxb- 开头',
   }),
+  slackAppTokenMissing: row('Slack app token missing or invalid (expected xapp- prefix for Socket Mode)', {
+    zh: '请填写有效的 Slack App Token，以 xapp- 开头',
+  }),
   discordIncomplete: row('Discord bot token missing', { zh: '请填写 Discord Bot Token' }),
   dingtalkIncomplete: row('Dingtalk appKey or appSecret missing', {
     en: 'Enter the App Key and the App Secret of DingTalk',
@@ -335,12 +338,26 @@ export const FAILURES = {
     en: 'Enter the Corp ID, the Secret and the Agent ID of WeCom',
     zh: '请填写企业微信的 Corp ID、Secret 和 Agent ID',
   }),
+  telegramRefused: row('Telegram getMe returned not ok', { zh: 'Telegram 拒绝了此机器人' }),
+  feishuRefused: row('feishu authentication failed', { zh: '飞书认证失败' }),
+  dingtalkRefused: row('dingtalk authentication failed', { zh: '钉钉认证失败' }),
+  wecomRefused: row('wecom authentication failed', { zh: '企业微信认证失败' }),
+  slackRefused: row('auth failed', { zh: '认证失败' }),
   noLongConnection: row('The long connection does not open: {reason}', { zh: '无法建立长连接：{reason}' }),
   noBotAnswer: row('No answer of the Bot API (HTTP {status})', { zh: 'Bot API 没有响应（HTTP {status}）' }),
   channelTestFailed: row('connection test failed', { en: 'The connection test failed', zh: '连接测试失败' }),
-  /** No failure: all that such a platform can be asked for now. */
+  /** No failure, and neither is the next one: what the test of a bot says when all is well. */
+  botConnected: row('Connected ({n}ms)', { zh: '已连接（{n}ms）' }),
   onlyCredentials: row('凭据有效（入站监听待支持）{latency}', {
     en: 'The credentials are valid. Messages cannot be received yet.{latency}',
+  }),
+  noChannelVault: row('[channels] vaultPath not set', { en: 'No vault is chosen yet', zh: '尚未选择知识库' }),
+  noChannelModel: row('[channels] no model configured for channel chat', {
+    en: 'No model is set up. Add a provider and a model in the settings.',
+    zh: '尚未配置模型。请在设置中添加供应商和模型。',
+  }),
+  answerTimedOut: row('运行超过 {n} 小时，已停止', {
+    en: 'The answer took longer than {n} hours and was stopped',
   }),
   channelNotSetUp: row('尚未配置该平台', { en: 'This platform is not set up yet' }),
 

@@ -2,6 +2,7 @@ import { NEVER, startStopwatch } from '../../shared/stopwatch';
 import { createKeyedQueue, createTaskQueue } from '../../shared/task-queue';
 import type { ChannelPlatform } from '../../shared/types/im-channels';
 import { setChoiceOptions } from './choice-registry';
+import { INTERRUPTED, sayInterrupted } from './interrupted';
 import { parseChoices } from './message-format';
 import type { InboundMessage, InlineKeyboard, MessageTarget, OutboundMessage, Reaction } from './types';
 
@@ -31,8 +32,6 @@ export class AnswerInterrupted extends Error {
     super('The answer was interrupted');
   }
 }
-
-export const INTERRUPTED = '⚠️ 回答已中断，请稍后重新发送。';
 
 /** Stores an answer, or what is left of it, until it is sent. */
 export type KeepAnswer = (text: string) => Promise<void>;
@@ -161,7 +160,7 @@ export class AIBridge {
   async deliver(m: InboundMessage, reply: string, keepAnswer?: KeepAnswer): Promise<boolean> {
     if (!this.admits(m)) return false;
     await keepAnswer?.(reply);
-    const { body, choices } = parseChoices(reply);
+    const { body, choices } = parseChoices(sayInterrupted(reply));
     const rememberChoices = (id: string | undefined) => {
       if (id && choices.length > 0) setChoiceOptions(id, choices, m.chatId);
     };

@@ -1,3 +1,4 @@
+import { FAILURES, textOf } from '../../shared/failures';
 import { startStopwatch } from '../../shared/stopwatch';
 import type {
   ChannelConfig,
@@ -176,7 +177,8 @@ export function credentialOf({ credentials }: ChannelConfig, name: string): stri
 /** Measures the latency of a credential check, and converts a rejection into a failed result. */
 export async function timeCheck(
   check: () => Promise<{ success: boolean; message: string }>,
-  successMessage = (latencyMs: number, _message: string): string => `Connected (${latencyMs}ms)`,
+  successMessage = (latencyMs: number, _message: string): string =>
+    textOf(FAILURES.botConnected, { n: latencyMs }),
 ): Promise<ChannelTestResult> {
   const elapsed = startStopwatch();
   try {

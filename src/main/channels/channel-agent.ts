@@ -1,4 +1,4 @@
-import { FAILURES, isFailure } from '../../shared/failures';
+import { FAILURES, errorOf, isFailure } from '../../shared/failures';
 import type { ChannelPlatform } from '../../shared/types/im-channels';
 import type { ModelConfig } from '../../shared/types/settings';
 import { messageOf } from '../../shared/values';
@@ -10,11 +10,12 @@ import { openConversation } from '../sessions/open-sessions';
 import { getDefaultModelId } from '../settings/config-store';
 import { inWindowLanguage, type Sentence } from '../settings/window-language';
 import { getVaultPath } from '../vault/current-vault';
-import { AnswerInterrupted, INTERRUPTED, type AIResponder, type ResponderInput } from './ai-bridge';
+import { AnswerInterrupted, type AIResponder, type ResponderInput } from './ai-bridge';
 import { findOrCreateChannelSession, forgetChannelSession } from './channel-conversation';
 import { buildChannelOutputGuide } from './channel-output-guide';
 import { failureNotice, withoutSecrets } from './failure-notice';
-import { parseChoices } from './message-format';
+import { INTERRUPTED } from './interrupted';
+import { noticeAfter, parseChoices } from './message-format';
 
 const logger = log.scope('channels');
 
@@ -33,7 +34,7 @@ export function buildChannelConfig(
   modelId?: string,
 ): Pick<ModelConfig, 'providerId' | 'modelId' | 'contextWindow'> {
   const model = chooseChatModel(modelId);
-  if (!model) throw new Error('[channels] no model configured for channel chat');
+  if (!model) throw errorOf(FAILURES.noChannelModel);
   return { providerId: model.providerId, modelId: model.modelId, contextWindow: model.contextWindow };
 }
 
@@ -48,7 +49,7 @@ export async function runAgentChatForChannel(
   onQuestionStored?: () => Promise<void>,
 ): Promise<'answered' | 'stopped'> {
   const vaultPath = getVaultPath();
-  if (!vaultPath) throw new Error('[channels] vaultPath not set');
+  if (!vaultPath) throw errorOf(FAILURES.noChannelVault);
   const session = await openConversation(sessionId, vaultPath);
   logger.info(`[channel-chat] runAgentChat sessionId=${sessionId}`);
   const outcome = await answerUnattended({
@@ -62,7 +63,7 @@ export async function runAgentChatForChannel(
     timeLimitMs: TIME_LIMIT_HOURS * 60 * 60 * 1000,
     signal,
   });
-  if (outcome === 'timed-out') throw new Error(`运行超过 ${TIME_LIMIT_HOURS} 小时，已停止`);
+  if (outcome === 'timed-out') throw errorOf(FAILURES.answerTimedOut, { n: TIME_LIMIT_HOURS });
   return outcome;
 }
 
@@ -126,9 +127,9 @@ export function createChannelAgentResponder(closing?: AbortSignal): AIResponder 
         reply += delta;
         onDelta(delta);
       };
-      const interrupted = () => new AnswerInterrupted([reply, INTERRUPTED].filter(Boolean).join('\n\n'));
+      const interrupted = () => new AnswerInterrupted(reply + noticeAfter(reply, INTERRUPTED));
       if (closing?.aborted) throw interrupted();
-      if (!getVaultPath()) throw new Error('[channels] vaultPath not set');
+      if (!getVaultPath()) throw errorOf(FAILURES.noChannelVault);
       try {
         const outcome = await run(input, append, onBegun);
         const { body, choices } = parseChoices(reply);
@@ -139,7 +140,7 @@ export function createChannelAgentResponder(closing?: AbortSignal): AIResponder 
       } catch (error) {
         if (!closing?.aborted) {
           logger.error('[ai-responder] channel chat failed: ', withoutSecrets(messageOf(error)));
-          append(failureNotice(error));
+          append(noticeAfter(reply, failureNotice(error)));
           return reply;
         }
       }

@@ -1,3 +1,4 @@
+import { FAILURES, errorOf } from '../../shared/failures';
 import { CHANNEL_PLATFORM_LABELS } from '../../shared/im-platform-labels';
 import { createKeyedQueue } from '../../shared/task-queue';
 import type { ChannelPlatform } from '../../shared/types/im-channels';
@@ -34,7 +35,7 @@ export async function findOrCreateChannelSession(
       sessionByChat.set(key, known);
       return known;
     }
-    if (!vaultPath) throw new Error('[channels] vaultPath not set');
+    if (!vaultPath) throw errorOf(FAILURES.noChannelVault);
     const session = await MarigroveSessionManager.create(vaultPath);
     session.setSessionName(buildDefaultTitle(platform, chatId, peerName, threadId));
     session.appendSessionMeta({ channelInfo: { platform, chatId, title: peerName, threadId } });

@@ -3,8 +3,9 @@ import { isDeepStrictEqual } from 'node:util';
 import { createKeyedQueue } from '../../shared/task-queue';
 import type { ChannelConfig, ChannelPlatform, ChannelStatus } from '../../shared/types/im-channels';
 import { log } from '../logging/logger';
-import { AIBridge, type AIResponder, INTERRUPTED, type KeepAnswer } from './ai-bridge';
+import { AIBridge, type AIResponder, type KeepAnswer } from './ai-bridge';
 import type { BaseChannel, OnInbound } from './base-channel';
+import { INTERRUPTED, isInterrupted } from './interrupted';
 import { MessageRefused } from './message-refused';
 import type { InboundMessage } from './types';
 import { UnansweredMessages } from './unanswered-messages';
@@ -137,7 +138,7 @@ export class ChannelManager {
       }
       const isSettled = await this.settle(message, async (keepAnswer) => {
         const isRead = await this.bridge.deliver(message, answer, keepAnswer);
-        if (isRead && !answer.endsWith(INTERRUPTED)) this.bridge.react(message, 'done');
+        if (isRead && !isInterrupted(answer)) this.bridge.react(message, 'done');
       });
       if (!isSettled) return false;
     }

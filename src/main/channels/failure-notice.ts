@@ -1,13 +1,16 @@
 import { hideSecrets } from '../../platform/http';
-import { describeFailure } from '../../shared/describe-failure';
+import { sayAIError } from '../../shared/ai-errors';
+import type { Language } from '../../shared/types/settings';
 import { redactText } from '../logging/redact';
+import { classifyFailure } from '../model/error-classification';
 import { getProviders } from '../settings/config-store';
 import { inWindowLanguage } from '../settings/window-language';
 
 /** The error message for a chat, in words and without the API keys that some endpoints quote in their errors. */
 export function failureNotice(error: unknown): string {
-  const problem = inWindowLanguage({ en: describeFailure(error, 'en'), zh: describeFailure(error, 'zh') });
-  return `[频道对话出错] ${withoutSecrets(problem)}`;
+  const { message: text, raw, hint } = classifyFailure(error);
+  const say = (language: Language) => sayAIError({ text, raw, hint }, language).reason;
+  return withoutSecrets(inWindowLanguage({ en: `[Error] ${say('en')}`, zh: `[频道对话出错] ${say('zh')}` }));
 }
 
 export const withoutSecrets = (message: string): string =>

@@ -15,7 +15,6 @@ import { summarizeSessions } from '../sessions/conversation-list';
 import { deleteConversation } from '../sessions/delete-conversation';
 import { saveModels, saveProviders } from '../settings/config-store';
 import { setVaultPath } from '../vault/current-vault';
-import { INTERRUPTED } from './ai-bridge';
 import { saveChannelConfig } from './channel-config-store';
 import { applyOptions, getManager, startChatApps } from './gateway';
 
@@ -60,6 +59,8 @@ async function prepare() {
   };
 }
 
+const INTERRUPTED = '⚠️ The answer was interrupted. Please send your message again later.';
+
 const titles = async () => (await summarizeSessions()).map(({ summary }) => summary.name);
 
 test('two quick first messages share a conversation, whose turns stay apart', async () => {
@@ -86,7 +87,7 @@ test('"/new" is obeyed at once, and the answer under way still comes', async () 
   await expect.poll(() => model.openRequests).toBe(1);
   telegram.say('/new');
   telegram.say('New?');
-  await expect.poll(answers).toEqual(['🆕 已开启新会话', 'Fresh', 'Slow answer']);
+  await expect.poll(answers).toEqual(['🆕 A new conversation has begun', 'Fresh', 'Slow answer']);
   expect(new Set(await titles())).toEqual(new Set(['Telegram · 7', 'Telegram · ada']));
 });
 
@@ -98,7 +99,7 @@ test('closing the vault interrupts an answer and says so; the bot runs again in 
   await expect.poll(() => model.openRequests).toBe(1);
   await new Promise((resolve) => setTimeout(resolve, 300));
   await stop();
-  expect(answers()).toEqual(['Half\n\n⚠️ 回答已中断，请稍后重新发送。', '⚠️ 回答已中断，请稍后重新发送。']);
+  expect(answers()).toEqual([`Half\n\n${INTERRUPTED}`, INTERRUPTED]);
   expect(telegram.reactions()).not.toContain('🎉');
   open();
   telegram.say('Again?');
@@ -126,11 +127,20 @@ test('a deleted conversation is replaced, a person can stop an answer, and a fai
   activeChatRuns.abort((await summarizeSessions())[0]?.summary.id ?? '');
   await expect.poll(answers).toEqual(['One', 'Two', 'So far']);
   telegram.say('4');
-  await expect.poll(() => answers().at(-1)).toBe('[频道对话出错] 401 Unauthorized: Bad key');
+  await expect.poll(() => answers().at(-1)).toBe('[Error] 401 Unauthorized: Bad key');
   await model.close();
   telegram.say('5');
-  const offline = '[频道对话出错] There is no connection. Check the address and the network.';
+  const offline = '[Error] There is no connection. Check the address and the network.';
   await expect.poll(() => answers().at(-1)).toBe(offline);
+});
+
+test('half an answer stands apart from the notice that says why it ends there, also in a code block', async () => {
+  const { model, telegram, answers } = await prepare();
+  model.reply({ text: 'Try:\n```\nls', ending: 'reset' });
+  telegram.say('How?');
+  await expect
+    .poll(answers, { timeout: 5000 })
+    .toEqual([expect.stringMatching(/^Try:\n<pre>\nls\n<\/pre>\n\n\[Error\] \w[^()]*$/)]);
 });
 
 test('a chat hears from work that ends without words, and from work that is stopped before the first', async () => {
@@ -212,7 +222,7 @@ test('a new chat that writes while the disk of the vault is away is told so', as
   const { telegram, vault, answers } = await prepare();
   renameSync(vault(), `${vault()}-away`);
   telegram.say('Hello?');
-  const told = `[频道对话出错] ${vault()} cannot be found. It may have been moved, or its drive is not connected. Nothing in it was changed.`;
+  const told = `[Error] ${vault()} cannot be found. It may have been moved, or its drive is not connected. Nothing in it was changed.`;
   await expect.poll(answers).toEqual([told]);
   telegram.say('/new');
   await expect.poll(answers).toEqual([told, told]);
@@ -228,5 +238,5 @@ test('a bot that could not connect is started again, until it connects', async (
   await expect.poll(() => getManager().getStatus('telegram').state).toBe('connected');
   applyOptions('telegram', { allowedChatIds: [] });
   telegram.say('Me?');
-  await expect.poll(() => telegram.texts().at(-1)).toContain('未授权');
+  await expect.poll(() => telegram.texts().at(-1)).toContain('You may not use this bot yet');
 });

@@ -156,6 +156,14 @@ function pack(units: string[], glue: string, maxLen: number): string[] {
 
 const FENCE_END = '\n```';
 
+/** Whether a text ends within a code block. */
+const endsInCode = (text: string): boolean =>
+  text.split('\n').filter((line) => FENCE.test(line)).length % 2 === 1;
+
+/** A notice of the program that follows an answer, which may have been cut off anywhere, also within a code block. */
+export const noticeAfter = (answer: string, notice: string): string =>
+  answer.trim() ? `${endsInCode(answer) ? FENCE_END : ''}\n\n${notice}` : notice;
+
 /**
  * Splits Markdown without changing its code: a code block that fits into one piece stays whole, and a longer one is cut
  * at the end of a line, where its fence is closed and opened again.
@@ -166,7 +174,7 @@ export function splitMarkdown(text: string, maxLen: number): string[] {
   while (rest.length > maxLen) {
     const cut = findCut(rest, maxLen);
     const piece = rest.slice(0, cut);
-    const isInCode = piece.split('\n').filter((line) => FENCE.test(line)).length % 2 === 1;
+    const isInCode = endsInCode(piece);
     pieces.push(isInCode ? piece.replace(/\n$/, '') + FENCE_END : piece.trimEnd());
     rest = isInCode ? `\`\`\`\n${rest.slice(cut).replace(/^\n/, '')}` : rest.slice(cut).replace(/^\n+/, '');
   }

@@ -5,7 +5,7 @@ import { inWindowLanguage, type Sentence } from '../settings/window-language';
 import { OVERFLOWS } from './context-overflow';
 
 interface Kind extends AIErrorText {
-  /** Chat apps and stored records expect its words in Chinese, whatever the language of the window. */
+  /** Stored records expect its words in Chinese, whatever the language of the window. */
   isRecordedInChinese?: true;
   keywords?: string[];
   pattern?: RegExp;

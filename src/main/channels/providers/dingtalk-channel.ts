@@ -36,7 +36,7 @@ export function createDingtalkTransport(config: ChannelConfig): DingtalkTranspor
     return { token: json.accessToken, lifetimeS: json.expireIn, problem };
   });
   return {
-    getAccessToken: () => checkToken(getToken, 'dingtalk authentication failed'),
+    getAccessToken: () => checkToken(getToken, textOf(FAILURES.dingtalkRefused)),
     // Messages of DingTalk are not received.
     startStream: async () => {},
     stopStream: async () => {},

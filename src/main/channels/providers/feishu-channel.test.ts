@@ -37,7 +37,7 @@ test('only people and chats on the list are heard, and every event is acknowledg
     userName: 'ou_ada',
     timestamp: 1_700_000_000_000,
   });
-  await expect.poll(feishu.sent).toEqual([expect.stringContaining('你的飞书 ID：ou_eve。')]);
+  await expect.poll(feishu.sent).toEqual([expect.stringContaining('Your Feishu ID: ou_eve.')]);
   await expect.poll(feishu.acknowledged).toBe(4);
 });
 

@@ -112,7 +112,7 @@ export class FeishuChannel extends BaseChannel {
   private hintRefusal({ userId, chatId }: InboundMessage): void {
     if (!userId || this.deniedHinted.has(userId)) return;
     this.deniedHinted.add(userId);
-    this.sendText({ chatId, text: refusalHint('飞书 ID', userId) }).catch(() => {});
+    this.sendText({ chatId, text: refusalHint({ en: 'Feishu ID', zh: '飞书 ID' }, userId) }).catch(() => {});
   }
 
   private async isMentioned({ event }: FeishuEvent): Promise<boolean> {

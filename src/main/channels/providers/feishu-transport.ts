@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 
 import { hideSecrets } from '../../../platform/http';
+import { FAILURES, textOf } from '../../../shared/failures';
 import type { ChannelConfig } from '../../../shared/types/im-channels';
 import { isRecord, messageOf, numberOr, textOr } from '../../../shared/values';
 import { log } from '../../logging/logger';
@@ -71,7 +72,7 @@ export function createFeishuTransport(config: ChannelConfig): FeishuTransport {
   let connection: LongConnection | undefined;
 
   return {
-    getAccessToken: () => checkToken(getToken, 'feishu authentication failed'),
+    getAccessToken: () => checkToken(getToken, textOf(FAILURES.feishuRefused)),
 
     async startListening(onEvent, onChange = () => {}) {
       connection?.close();

@@ -31,7 +31,7 @@ export function createSlackTransport(config: ChannelConfig): SlackTransport {
       const { json } = await ask(`${api}/auth.test`, { method: 'POST', headers });
       return json.ok === true
         ? { success: true, message: 'ok' }
-        : { success: false, message: textOr(json.error, '') || 'auth failed' };
+        : { success: false, message: textOr(json.error, '') || textOf(FAILURES.slackRefused) };
     },
     // Messages of Slack are not received.
     connectSocketMode: async () => {},
@@ -63,8 +63,7 @@ export class SlackChannel extends BaseChannel {
       return { success: false, message: textOf(FAILURES.slackIncomplete) };
     }
     if (!this.credential('appToken').startsWith('xapp-')) {
-      const message = 'Slack app token missing or invalid (expected xapp- prefix for Socket Mode)';
-      return { success: false, message };
+      return { success: false, message: textOf(FAILURES.slackAppTokenMissing) };
     }
     return timeCheck(() => this.transport.authTest());
   }

@@ -6,6 +6,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { makeVault } from '../../../../tests/support/make-vault';
 import { startTelegramService } from '../../../../tests/support/telegram-service';
 import type { ChannelConfig, ChannelStatus } from '../../../shared/types/im-channels';
+import { setConfig } from '../../settings/config-store';
 import { setVaultPath } from '../../vault/current-vault';
 import { getChoiceOptions, setChoiceOptions } from '../choice-registry';
 import { MessageRefused } from '../message-refused';
@@ -141,7 +142,8 @@ test('strangers are refused and told their id once, and a changed list counts at
   await channel.connect();
   telegram.say('let me in');
   telegram.say('please');
-  const hint = '⛔ 未授权访问。你的 Telegram ID：7。请联系管理员将此 ID 加入白名单。';
+  const hint =
+    '⛔ You may not use this bot yet. Your Telegram ID: 7. Ask its owner to add this ID to the allowed IDs.';
   await expect.poll(() => telegram.texts()).toEqual([hint]);
   channel.setOptions({ allowedChatIds: ['7'] });
   telegram.say('now');
@@ -159,7 +161,7 @@ test('an id that everybody shares opens no door: only the chat counts', async ()
   telegram.say('from a stranger', { ...anonymous, chat: GROUP });
   telegram.say('from our group', { ...anonymous, chat: { ...GROUP, id: -6 } });
   await expect.poll(texts).toEqual(['from our group']);
-  await expect.poll(() => telegram.texts()).toEqual([expect.stringContaining('ID：-5。')]);
+  await expect.poll(() => telegram.texts()).toEqual([expect.stringContaining('ID: -5.')]);
 });
 
 test('in groups the bot can wait for its name', async () => {
@@ -176,13 +178,21 @@ test('in groups the bot can wait for its name', async () => {
     .toEqual([['@garden_bot hello', true]]);
 });
 
-test('commands are obeyed by the bot, and unknown ones go to the agent', async () => {
+test('commands are obeyed in the language of the window, and unknown ones go to the agent', async () => {
   const { telegram, channel, texts } = await prepare();
   await channel.connect();
   for (const text of ['/HELP@other_bot now\nplease', '/new', '/reset', '/explain this']) telegram.say(text);
   await expect.poll(texts).toEqual(['/explain this']);
-  const told = ['/reset — 重置当前会话', '🆕 已开启新会话', '✅ 已重置，开始新对话'];
+  const told = [
+    '/new — begin a new',
+    '🆕 A new conversation has begun',
+    '✅ Reset. A new conversation has begun',
+  ];
   await expect.poll(() => telegram.texts()).toEqual(told.map((text) => expect.stringContaining(text)));
+  setConfig('language', 'zh');
+  onTestFinished(() => setConfig('language', 'en'));
+  telegram.say('/new');
+  await expect.poll(() => telegram.texts().at(-1)).toBe('🆕 已开启新会话');
 });
 
 test('a click gives the choice of its own chat, once', async () => {

@@ -3,6 +3,7 @@ import { createKeyedQueue } from '../../../shared/task-queue';
 import type { ChannelConfig, ChannelTestResult } from '../../../shared/types/im-channels';
 import { endsWithin } from '../../../shared/wait-at-most';
 import { log } from '../../logging/logger';
+import { inWindowLanguage, type Sentence } from '../../settings/window-language';
 import { getVaultPath } from '../../vault/current-vault';
 import { isOnAccessList, refusalHint } from '../access-list';
 import { BaseChannel, type OnInbound, timeCheck } from '../base-channel';
@@ -23,14 +24,30 @@ const DOWNLOAD_TIMEOUT_MS = 5_000;
 
 const REACTION_EMOJI: Record<Reaction, string> = { working: '🤔', done: '🎉' };
 
-const HELP_TEXT = [
-  '🤖 Marigrove AI 命令：',
-  '/reset — 重置当前会话，开始新对话',
-  '/new — 开启新会话',
-  '/help — 显示此帮助',
-  '',
-  '💡 群组中直接发消息或 @我 即可开始对话；每个话题（thread）是独立对话。',
-].join('\n');
+const HELP: Sentence = {
+  en: [
+    '🤖 Commands of Marigrove AI:',
+    '/reset — reset this conversation and begin a new one',
+    '/new — begin a new conversation',
+    '/help — show this help',
+    '',
+    '💡 In groups, just write a message or mention me with @. Each topic is a conversation of its own.',
+  ].join('\n'),
+  zh: [
+    '🤖 Marigrove AI 命令：',
+    '/reset — 重置当前会话，开始新对话',
+    '/new — 开启新会话',
+    '/help — 显示此帮助',
+    '',
+    '💡 群组中直接发消息或 @我 即可开始对话；每个话题（thread）是独立对话。',
+  ].join('\n'),
+};
+
+/** The answers to the commands that begin a new conversation. */
+const BEGUN = new Map<string, Sentence>([
+  ['new', { en: '🆕 A new conversation has begun', zh: '🆕 已开启新会话' }],
+  ['reset', { en: '✅ Reset. A new conversation has begun', zh: '✅ 已重置，开始新对话' }],
+]);
 
 const logger = log.scope('channels');
 
@@ -72,7 +89,7 @@ export class TelegramChannel extends BaseChannel {
     }
     return timeCheck(async () => {
       const { ok } = await this.transport.getMe();
-      return { success: ok === true, message: 'Telegram getMe returned not ok' };
+      return { success: ok === true, message: textOf(FAILURES.telegramRefused) };
     });
   }
 
@@ -192,7 +209,7 @@ export class TelegramChannel extends BaseChannel {
   private hintRefusal(chatId: string, id: string): void {
     if (!id || this.deniedHinted.has(id)) return;
     this.deniedHinted.add(id);
-    this.tell(chatId, refusalHint(' Telegram ID', id));
+    this.tell(chatId, refusalHint({ en: 'Telegram ID', zh: ' Telegram ID' }, id));
   }
 
   /** Sends a notice without waiting, and ignores failures. */
@@ -218,19 +235,20 @@ export class TelegramChannel extends BaseChannel {
 
   /** Resolves with whether the text was a command of the bot. Other commands go to the agent. */
   async tryHandleCommand(text: string, chatId: string, _userId: string, threadId?: string): Promise<boolean> {
-    const command = /^\/(\w+)(?:@\w+)?(?:\s[^]*)?$/.exec(text)?.[1]?.toLowerCase();
+    const command = /^\/(\w+)(?:@\w+)?(?:\s[^]*)?$/.exec(text)?.[1]?.toLowerCase() ?? '';
     if (command === 'help') {
       this.tell(chatId, this.buildHelpText(), threadId);
       return true;
     }
-    if (command !== 'new' && command !== 'reset') return false;
+    const begun = BEGUN.get(command);
+    if (!begun) return false;
     try {
       // Both are queued at once, so that no message of the chat comes between them.
       await Promise.all([
         closeChannelSession(this.platform, chatId, threadId),
         findOrCreateChannelSession(this.platform, chatId, undefined, threadId),
       ]);
-      this.tell(chatId, command === 'new' ? '🆕 已开启新会话' : '✅ 已重置，开始新对话', threadId);
+      this.tell(chatId, inWindowLanguage(begun), threadId);
     } catch (error) {
       this.tell(chatId, failureNotice(error), threadId); // e.g. the vault's disk is away
       throw error;
@@ -239,7 +257,7 @@ export class TelegramChannel extends BaseChannel {
   }
 
   buildHelpText(): string {
-    return HELP_TEXT;
+    return inWindowLanguage(HELP);
   }
 
   async handleCallbackQuery(query: TelegramCallbackQuery): Promise<void> {

@@ -1,3 +1,4 @@
+import { inWindowLanguage, type Sentence } from '../../settings/window-language';
 import {
   listButtons,
   markdownToTelegramHtml,
@@ -12,6 +13,8 @@ import type { TelegramAnswer } from './telegram-types';
 
 /** Below Telegram's limit, because the conversion to HTML adds characters. */
 const TG_SPLIT_MAX = 3000;
+
+const CHOOSE: Sentence = { en: 'Please choose:', zh: '请选择：' };
 
 type SentMessage = TelegramAnswer<{ message_id?: number }>;
 
@@ -34,7 +37,7 @@ export class TelegramSender {
   /** Resolves with the id of the first segment, which has the reference and the buttons. Rejects when one is refused. */
   async sendText(message: OutboundMessage): Promise<string | undefined> {
     const { chatId, messageThreadId: threadId, replyToMessageId, inlineKeyboard } = message;
-    const text = message.text || (inlineKeyboard ? '请选择：' : ''); // buttons need a text
+    const text = message.text || (inlineKeyboard ? inWindowLanguage(CHOOSE) : ''); // buttons need a text
     const isMarkdown = message.format === 'markdown';
     const [first, ...more] = split(text, isMarkdown);
     if (first === undefined) return undefined;

@@ -36,7 +36,7 @@ export function createWecomTransport(config: ChannelConfig): WecomTransport {
     return { token: json.access_token, lifetimeS: json.expires_in, problem };
   });
   return {
-    getAccessToken: () => checkToken(getToken, 'wecom authentication failed'),
+    getAccessToken: () => checkToken(getToken, textOf(FAILURES.wecomRefused)),
     // Messages of WeCom are not received.
     startCallbackPolling: async () => {},
     stopCallbackPolling: async () => {},
