@@ -5,8 +5,10 @@ import { messageOf } from '../../shared/values';
 import { answerOrElse } from '../ipc/answer-or-else';
 import { handle } from '../ipc/handle';
 import { log } from '../logging/logger';
+import { beforeConversationDeleted } from '../sessions/delete-conversation';
 import { requireCurrentVault } from '../vault/files/vault-folder';
 import { dreamFullRun, isDreamRunning, startDreamCronScheduler } from './consolidation/dream-service';
+import { forgetConversationTurns } from './consolidation/extract-buffer';
 import { describeMemories } from './memory-context';
 import {
   createMemories,
@@ -33,6 +35,7 @@ const logger = log.scope('memory');
 
 /** Requests of the memory screen. */
 export function registerMemoryHandlers(): void {
+  beforeConversationDeleted(forgetConversationTurns);
   handle(IPC_CHANNELS.MEMORY_LIST, () => {
     requireCurrentVault();
     return attempt('MEMORY_LIST failed', [], listMemories);

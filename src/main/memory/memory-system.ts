@@ -4,7 +4,8 @@ import { setDatabaseAside } from '../../platform/files';
 import { isDatabaseDamage } from '../../platform/threads';
 import { log } from '../logging/logger';
 import { silenceFolder } from '../vault/watching/vault-watcher';
-import { startDreamCronScheduler, stopDreaming } from './consolidation/dream-service';
+import { catchUpSoon, startDreamCronScheduler, stopDreaming } from './consolidation/dream-service';
+import { openExtractBuffer } from './consolidation/extract-buffer';
 import {
   areNotesWritten,
   followNotes,
@@ -124,6 +125,7 @@ function keepDamagedStore(vaultPath: string, cause: unknown): void {
 function openMemory(vaultPath: string) {
   const stopping = new AbortController();
   const { signal } = stopping;
+  openExtractBuffer(vaultPath);
   isReady = false;
   ready = initMemorySystem(vaultPath, signal).then(() => {
     isReady = true;
@@ -191,6 +193,7 @@ async function startFollowing(signal: AbortSignal): Promise<void> {
   }
   followNotes(db);
   startDreamCronScheduler();
+  catchUpSoon();
   void updateIndex();
 }
 

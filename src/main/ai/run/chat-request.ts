@@ -120,7 +120,8 @@ function offerToMemory(session: MarigroveSessionManager | undefined, userText: s
   try {
     const said = filterExtractInput(session?.getMessages().slice(-2) ?? []);
     const turns = said.length === 0 && userText ? [{ role: 'user' as const, content: userText }] : said;
-    if (turns.length > 0) pushExtractTurns(turns);
+    const conversationId = session?.getSessionId();
+    if (turns.length > 0) pushExtractTurns(turns.map((turn) => ({ ...turn, conversationId })));
     notifyUserActive();
   } catch (error) {
     log.scope('memory').debug('extract buffer push failed', error);

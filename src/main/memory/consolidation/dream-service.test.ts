@@ -1,3 +1,6 @@
+import { readFileSync, rmSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import { startModelEndpoint, type ModelEndpoint } from '../../../../tests/support/model-endpoint';
@@ -5,6 +8,9 @@ import { modelSettings } from '../../../../tests/support/model-settings';
 import { ask, memoryItem, openMemory } from '../../../../tests/support/played-memory';
 import { IPC_CHANNELS as CHANNELS } from '../../../shared/ipc-channels';
 import { estimateTokens } from '../../../shared/tokens';
+import { appFolders } from '../../app-folders';
+import { deleteConversation } from '../../sessions/delete-conversation';
+import { MarigroveSessionManager } from '../../sessions/session-manager';
 import { saveModels, saveProviders } from '../../settings/config-store';
 import { getMemorySystemConfig, setMemorySystemConfig } from '../memory-settings';
 import { bumpRecall, getMemorySummaries } from '../store/memory-db';
@@ -12,11 +18,12 @@ import { whenUnlocked } from '../store/when-unlocked';
 import {
   buildRemPrompt,
   dreamFullRun,
+  isDreamRunning,
   notifyMemoryAdded,
   notifyUserActive,
   parseRemSummaries,
 } from './dream-service';
-import { pushExtractTurns } from './extract-buffer';
+import { getConsolidationTime, pushExtractTurns, setConsolidationTime } from './extract-buffer';
 
 const EXTRACT = /^你是记忆抽取助手/;
 const REM = /^你是记忆整合助手/;
@@ -234,6 +241,80 @@ test('twenty new memories start a run, and a pause does', async () => {
       return asked(EXTRACT);
     })
     .toBe(2);
+});
+
+const wait = setTimeout;
+const HOUR_MS = 3_600_000;
+
+/** Starts the program again at this time, and lets a minute pass, after which it makes up for what it has missed. */
+async function restartAt(
+  now: number,
+  memory: Awaited<ReturnType<typeof openDreaming>>,
+  meanwhile?: () => void,
+) {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], now });
+  try {
+    await memory.reopen(meanwhile);
+    await new Promise((resolve) => wait(resolve, 500));
+    vi.advanceTimersByTime(60_000);
+  } finally {
+    vi.useRealTimers();
+  }
+}
+
+test('what was said before the program ended is read after the next start, unless its conversation is deleted', async () => {
+  const memory = await openDreaming();
+  const [kept, gone, deletedElsewhere] = await Promise.all(
+    Array.from({ length: 3 }, async () => {
+      const session = await MarigroveSessionManager.create(memory.vault);
+      session.appendUserMessage('Hello');
+      return session;
+    }),
+  );
+  const say = (session: MarigroveSessionManager | undefined, content: string) =>
+    pushExtractTurns([{ role: 'user', content, conversationId: session?.getSessionId() }]);
+  say(kept, 'I moved to Munich.');
+  say(gone, 'I owe Ada money.');
+  say(deletedElsewhere, 'I am ill.');
+  const file = join(appFolders().data, 'unread-messages.json');
+  await expect.poll(() => readFileSync(file, 'utf8')).toContain('I am ill.'); // also after a kill
+  expect(statSync(file).mode & 0o777).toBe(0o600);
+  await deleteConversation(gone?.getSessionId() ?? '');
+  await expect.poll(() => readFileSync(file, 'utf8')).not.toContain('Ada');
+
+  await restartAt(Date.now(), memory, () => rmSync(deletedElsewhere?.getSessionFile() ?? ''));
+  await expect.poll(() => asked(EXTRACT)).toBe(1);
+  const question = model.requests.find(({ system }) => EXTRACT.test(system))?.question;
+  expect(question).toContain('对话：\n用户: I moved to Munich.\n\n抽取规则');
+  await expect.poll(() => readFileSync(file, 'utf8')).not.toContain('Munich');
+});
+
+test('what a model says about a conversation that is deleted meanwhile is not stored', async () => {
+  const memory = await openDreaming();
+  const session = await MarigroveSessionManager.create(memory.vault);
+  session.appendUserMessage('I owe Ada money.');
+  pushExtractTurns([{ role: 'user', content: 'I owe Ada money.', conversationId: session.getSessionId() }]);
+  model.replyTo(EXTRACT, async () => {
+    await deleteConversation(session.getSessionId());
+    return answer(['general', 'Owes Ada money']);
+  });
+  expect((await dreamFullRun()).extract).toEqual({ extracted: 0, skipped: true });
+  expect(await ask(CHANNELS.MEMORY_LIST)).toEqual([]);
+});
+
+test('a night during which the program was not running is made up for, once', async () => {
+  const memory = await openDreaming();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('tea', 'Likes tea'));
+  model.replyTo(REM, answerSummary('general'));
+  const evening = new Date(2027, 0, 5, 20).getTime();
+  setConsolidationTime(evening);
+  await restartAt(evening + HOUR_MS, memory);
+  expect([isDreamRunning(), getConsolidationTime()]).toEqual([false, evening]);
+  await restartAt(evening + 12 * HOUR_MS, memory);
+  await expect.poll(() => asked(REM)).toBe(1);
+  await expect.poll(getConsolidationTime).toBeGreaterThan(evening + 12 * HOUR_MS);
+  await restartAt(evening + 13 * HOUR_MS, memory);
+  expect(isDreamRunning()).toBe(false);
 });
 
 test('a schedule holds as soon as it is set, and no longer than it is on', async () => {

@@ -4,7 +4,7 @@ import { isUnreachable } from '../../../platform/llm';
 import { startOf } from '../../../shared/cut-text';
 import { FAILURES, errorOf, isFailure } from '../../../shared/failures';
 import { estimateTokens } from '../../../shared/tokens';
-import { isRecord, messageOf, textOr } from '../../../shared/values';
+import { isRecord, messageOf, textOr, tryTo } from '../../../shared/values';
 import { log } from '../../logging/logger';
 import { askOnce } from '../../model/ask-once';
 import { chooseChatModel } from '../../model/choose-model';
@@ -26,7 +26,13 @@ import { computeContentHash, estimateTokenCount, groupByCategory } from '../stor
 import { memoryThread } from '../store/memory-thread';
 import { buildSaveMemoryEntry } from '../store/save-memory-entry';
 import { whenUnlocked } from '../store/when-unlocked';
-import { clearExtractTurns, hasExtractTurns, takeExtractTurns } from './extract-buffer';
+import {
+  closeExtractBuffer,
+  getConsolidationTime,
+  hasExtractTurns,
+  setConsolidationTime,
+  takeExtractTurns,
+} from './extract-buffer';
 import { buildExtractPrompt, type ExtractTurn, parseExtractEntries, parseJsonArray } from './extract-service';
 import type { GovernanceReport } from './memory-governance';
 
@@ -55,6 +61,8 @@ const PROMPT_SHARE = 0.5;
  * rules, stay below 16,000 tokens together.
  */
 const MAX_TRIGGERED_TOKENS = 7500;
+/** The start of the program comes first. */
+const CATCH_UP_AFTER_MS = 30_000;
 /** Limit of `setTimeout`: longer timers fire immediately. */
 const MAX_TIMER_MS = 2 ** 31 - 1;
 /** Whether a model could not be reached, as opposed to one that refused. */
@@ -80,6 +88,7 @@ const logger = log.scope('memory');
 
 let newEntries = 0;
 let idleTimer: NodeJS.Timeout | undefined;
+let catchUpTimer: NodeJS.Timeout | undefined;
 let cronJob: Cron | undefined;
 let run: Promise<DreamRunResult> | undefined;
 let stopping = new AbortController();
@@ -106,7 +115,9 @@ export async function dreamFullRun({ isTriggered = false } = {}): Promise<DreamR
     deep: await dreamDeepRun(now),
   }))();
   try {
-    return await run;
+    const result = await run;
+    if (!stopping.signal.aborted) setConsolidationTime(now);
+    return result;
   } finally {
     run = undefined;
   }
@@ -123,7 +134,11 @@ export async function dreamExtractFromBatch(isTriggered = false): Promise<DreamR
     logger.debug('dream-extract skipped: no chat model');
     return skipped;
   }
-  const { turns, isWithdrawn, end } = takeExtractTurns();
+  const { turns, isWithdrawn, isForgotten, end } = takeExtractTurns();
+  if (turns.length === 0) {
+    end([]);
+    return skipped;
+  }
   const { kept, left } = newestTurns(turns, promptTokens(model, isTriggered));
   let answer: string;
   try {
@@ -139,8 +154,8 @@ export async function dreamExtractFromBatch(isTriggered = false): Promise<DreamR
     end(wasNotAsked(error) ? turns : left);
     return { ...skipped, ...causeOf(error) };
   }
-  if (getMemoryDb() !== db) {
-    end([]); // the vault was closed meanwhile
+  if (getMemoryDb() !== db || isForgotten()) {
+    end(turns); // for the next run
     return skipped;
   }
 
@@ -335,6 +350,22 @@ export function startDreamCronScheduler(): void {
   }
 }
 
+/**
+ * After the start of the program: runs what it has missed while it was not running, which is the nightly consolidation, or
+ * messages that were left unread.
+ */
+export function catchUpSoon(): void {
+  const { enabled, dream } = getMemorySystemConfig();
+  if (!enabled || !(dream.rem.enabled || dream.deep.enabled)) return;
+  if (!hasExtractTurns() && !(dream.deep.enabled && wasMissed(dream.deep.scheduleCron))) return;
+  catchUpTimer = setTimeout(() => triggerDream('missed'), CATCH_UP_AFTER_MS).unref();
+}
+
+function wasMissed(expression: string): boolean {
+  const next = tryTo(() => new Cron(expression).nextRun(new Date(getConsolidationTime())));
+  return next != null && next <= new Date();
+}
+
 export function stopDreamCronScheduler(): void {
   cronJob?.stop();
   cronJob = undefined;
@@ -342,15 +373,16 @@ export function stopDreamCronScheduler(): void {
 
 export function stopDreamScheduler(): void {
   clearTimeout(idleTimer);
+  clearTimeout(catchUpTimer);
   stopDreamCronScheduler();
   newEntries = 0;
 }
 
-/** Aborts a running consolidation and clears the buffer, whose messages belong to the vault being closed. */
+/** Aborts a running consolidation. Its messages are read when the vault is opened again. */
 export async function stopDreaming(): Promise<void> {
   stopDreamScheduler();
   stopping.abort();
   await run?.catch(() => {});
   stopping = new AbortController();
-  clearExtractTurns();
+  await closeExtractBuffer();
 }

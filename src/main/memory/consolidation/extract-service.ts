@@ -7,6 +7,8 @@ import { MEMORY_CATEGORIES } from '../store/memory-entry-utils';
 export interface ExtractTurn {
   role: 'user' | 'assistant';
   content: string;
+  /** Where it was said. */
+  conversationId?: string;
 }
 
 export interface ExtractedMemory {
