@@ -1,4 +1,4 @@
-import { readFileSync, rmSync, statSync } from 'node:fs';
+import { readFileSync, renameSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { beforeEach, expect, test, vi } from 'vitest';
@@ -287,6 +287,18 @@ test('what was said before the program ended is read after the next start, unles
   const question = model.requests.find(({ system }) => EXTRACT.test(system))?.question;
   expect(question).toContain('对话：\n用户: I moved to Munich.\n\n抽取规则');
   await expect.poll(() => readFileSync(file, 'utf8')).not.toContain('Munich');
+});
+
+test('a vault that was moved still has its unread messages', async () => {
+  const memory = await openDreaming();
+  const session = await MarigroveSessionManager.create(memory.vault);
+  session.appendUserMessage('I moved to Munich.');
+  pushExtractTurns([{ role: 'user', content: 'I moved to Munich.', conversationId: session.getSessionId() }]);
+  await memory.close();
+  renameSync(memory.vault, `${memory.vault}-moved`);
+  await openMemory('embedding', `${memory.vault}-moved`);
+  await dreamFullRun();
+  expect(asked(EXTRACT)).toBe(1);
 });
 
 test('what a model says about a conversation that is deleted meanwhile is not stored', async () => {
