@@ -53,6 +53,7 @@ async function deleteUnnamed(results: Set<string>): Promise<void> {
   for (const path of results.size > 0 ? sessionPaths(getSessionsDir()) : []) {
     await pause();
     const conversation = readFileSync(path);
+    if (!conversation.includes('tool-results')) continue; // saves most of the time
     for (const name of results) if (conversation.includes(name)) results.delete(name);
   }
   if (results.size > 0) deleteResults(results);
