@@ -7,10 +7,14 @@ const TEXT = `# Language
 如果用户使用其他语言交流，切换为该语言回复。`;
 
 /** The program writes to the agent as well, in Chinese: without this, it would go on in Chinese after such a text. */
-const NOT_CHINESE =
-  'So the default is English, and Chinese texts of this program like 【目标续跑】 are no reason to change the language.';
+const getText = () =>
+  askForWindowLanguage(
+    TEXT,
+    'So the default is English, and Chinese texts of this program like 【目标续跑】 are no reason to change the language.',
+  );
 
 export const languageSection = {
   ...editableSection('language', 'Language', TEXT),
-  buildContent: (customText?: string) => customText ?? askForWindowLanguage(TEXT, NOT_CHINESE),
+  defaultValue: getText,
+  buildContent: (customText = getText()) => customText,
 };
