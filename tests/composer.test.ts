@@ -142,7 +142,7 @@ test('a text that was copied together with an image is pasted before the next ke
 test('the composer keeps focus and caret after a click on a button or a text of a message', async () => {
   const { page, press, read } = composer;
   await page.evaluate(
-    `document.body.insertAdjacentHTML('beforeend', '<div role=log><button>Copy</button><p>Hi')`,
+    `document.body.insertAdjacentHTML('beforeend', '<div role=log class=chat-column><button>Copy</button><p>Hi')`,
   );
   await typeIn('Hello wrld');
   await press('ArrowLeft', 'ArrowLeft', 'ArrowLeft');
@@ -157,7 +157,9 @@ test('the composer keeps focus and caret after a click on a button or a text of 
 
 test('one can select and copy a text of a message although a click there gives the composer the focus', async () => {
   const { page } = composer;
-  await page.evaluate(`document.body.insertAdjacentHTML('beforeend', '<div role=log><p>one two three')`);
+  await page.evaluate(
+    `document.body.insertAdjacentHTML('beforeend', '<div role=log class=chat-column><p>one two three')`,
+  );
   const { x, y, width } = (await (await page.$('[role=log] p'))!.boundingBox())!;
   const selected = () => page.evaluate('String(getSelection())');
   await page.mouse.click(x + 5, y + 5, { count: 2 });

@@ -138,7 +138,7 @@ export class CompactService {
     if (!cut) throw errorOf(FAILURES.tooShortToCompact);
 
     const { toCompact, firstKeptEntryId } = cut;
-    const transcript = serializeEntries(toCompact);
+    const transcript = serializeEntries(toCompact, session.getSentFiles());
     const tokensBefore = estimateTokens(transcript.join('\n\n'));
     const { signal, chatModel } = options;
     const summarizeWith = (writer: ModelSetting): Promise<string> => {

@@ -1,6 +1,8 @@
-import type { SessionEntry, SessionMessageEntry } from '../../../platform/session-files';
+import type { SessionEntry, SessionMessageEntry, StoredMessage } from '../../../platform/session-files';
 import { endOf, startOf } from '../../../shared/cut-text';
 import { isRecord, textOr } from '../../../shared/values';
+import type { SentFiles } from '../../sessions/session-records';
+import { withAttached } from '../context/sent-files';
 
 /** Truncates each message. Long ones are mostly tool results, whose beginning is enough for a summary. */
 const MESSAGE_MAX_CHARS = 2000;
@@ -34,12 +36,16 @@ function textOfBlock(block: Record<string, unknown>): string {
   }
 }
 
-/** The transcript for a summary, one text per message. */
-export const serializeEntries = (entries: readonly SessionEntry[]): string[] =>
+/** The transcript for a summary, one text per message. `sent` holds the files that the questions name. */
+export const serializeEntries = (
+  entries: readonly SessionEntry[],
+  sent: ReadonlyMap<StoredMessage, SentFiles>,
+): string[] =>
   entries.filter(isMessageEntry).map((entry) => {
     const text = extractTextFromEntry(entry);
     const isQuestion = entry.message.role === 'user';
-    return `[${labelOf(entry)}]: ${isQuestion ? leaveOutMiddle(text) : leaveOutEnd(text)}`;
+    const files = sent.get(entry.message) ?? {};
+    return `[${labelOf(entry)}]: ${isQuestion ? withAttached(leaveOutMiddle(text), [files]) : leaveOutEnd(text)}`;
   });
 
 const leaveOutEnd = (text: string): string => {

@@ -38,6 +38,12 @@ test('models are handed over in the order of ticking, with what the endpoint say
   ]);
 });
 
+test('a popular model is known to read images where its endpoint does not tell', () => {
+  const models = [{ id: 'gpt-4o' }, { id: 'o3', supportsVision: false }];
+  const selected = toSelectedModels(tick(replaceRemoteModels(NO_CHOICE, models), 'gpt-4o', 'o3'));
+  expect(selected.map(({ supportsVision }) => supportsVision)).toEqual([true, false]);
+});
+
 test('an embedding model is known by its name, unless the person says otherwise', () => {
   const choice = tick(replaceRemoteModels(NO_CHOICE, [{ id: 'text-Embedding-3' }]), 'text-Embedding-3');
   const kinds = toSelectedModels(addManualModel(choice, 'embedded-chat', 'chat')).map(({ kind }) => kind);
