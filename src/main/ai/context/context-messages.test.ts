@@ -14,6 +14,8 @@ import {
   type PlainMessage,
 } from './context-messages';
 
+const MODEL = { providerId: 'p', modelId: 'm' };
+
 test('without a session, the messages before the last question are the context', () => {
   const question: PlainMessage = { role: 'user', content: 'again' };
   const messages: PlainMessage[] = [
@@ -96,7 +98,7 @@ test('the next request gets what the last turn stored', async () => {
   persistAgentTurn(session, answer, [{ ...result, isError: false, details: { path: 'a' }, timestamp: 2 }]);
   persistAgentTurn(session, { role: 'user', content: 'x', timestamp: 3 }, []);
 
-  expect(buildContextFromSession(session, [], undefined)).toMatchObject([
+  expect(await buildContextFromSession(session, [], undefined, MODEL)).toMatchObject([
     { role: 'user', content: 'Read it' },
     { role: 'assistant', content: answer.content, model: 'test-model', usage: { totalTokens: 42 } },
     { ...result, isError: false },
@@ -110,7 +112,8 @@ test('a compaction names the files that it replaces', async () => {
   session.appendUserMessage('And this?', { files: ['Bees.md', 'honey.pdf'] });
   const kept = session.appendUserMessage('And now?', { files: ['Wax.md'] });
   session.appendCompaction('About bees', kept, 9);
-  expect(buildContextFromSession(session, [], undefined).map(({ content }) => content)).toEqual([
+  const context = await buildContextFromSession(session, [], undefined, MODEL);
+  expect(context.map(({ content }) => content)).toEqual([
     '[Previous conversation summary (compacted)]:\nAbout bees\n\n[Attached: /pictures/hive.png, Bees.md, honey.pdf]',
     'And now?\n\n[Attached: Wax.md]',
   ]);

@@ -9,9 +9,10 @@ import type { StoredMessage } from '../../../platform/session-files';
 import type { ModelMessage } from '../../../shared/types/chat';
 import { isRecord, numberOr, textOr } from '../../../shared/values';
 import { log } from '../../logging/logger';
+import type { ModelSetting } from '../../model/model-access';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import type { SentFiles } from '../../sessions/session-records';
-import { withAttached } from './sent-files';
+import { readEarlierPictures, withAttached } from './sent-files';
 
 const logger = log.scope('ai-agent');
 
@@ -26,16 +27,18 @@ export type PlainMessage =
  * The message history for the model, without the current question. The session takes precedence over `messages`,
  * because only it contains compactions and answers that no window has received.
  */
-export function buildContextFromSession(
+export async function buildContextFromSession(
   session: MarigroveSessionManager | undefined,
   messages: readonly PlainMessage[],
   lastUserMessage: PlainMessage | undefined,
-  pictures?: ReadonlyMap<StoredMessage, ImageBlock[]>,
-): Message[] {
+  model: ModelSetting,
+): Promise<Message[]> {
   if (!session) return buildFallbackContext(messages, lastUserMessage);
   try {
+    const stored = session.buildSessionContext();
     const sent = session.getSentFiles();
-    const context = convertSessionContextToMessages(session.buildSessionContext(), sent, pictures);
+    const pictures = await readEarlierPictures(stored.messages, session.getFilesFor(model.modelId), model);
+    const context = convertSessionContextToMessages(stored, sent, pictures);
     logger.debug('Using SessionManager context:', context.length);
     return context;
   } catch (error) {

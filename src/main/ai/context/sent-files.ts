@@ -5,7 +5,6 @@ import type { StoredMessage } from '../../../platform/session-files';
 import { tryTo } from '../../../shared/values';
 import { type ModelSetting, modelSupportsVision } from '../../model/model-access';
 import { DEFAULT_CONTEXT_WINDOW, IMAGE_TOKEN_ESTIMATE } from '../../model/token-estimation';
-import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import type { SentFiles, SentImage } from '../../sessions/session-records';
 import { findMovedFile, getVaultPath } from '../../vault/current-vault';
 import { pathForTools } from '../../vault/files/vault-path';
@@ -39,19 +38,19 @@ export function countLeftOut(pictures: number, contextWindow: number): number {
 }
 
 /**
- * The pictures of earlier messages that a model with vision gets once more, by message. Those that cannot be read are left
+ * The pictures of these messages that a model with vision gets once more, by message. Those that cannot be read are left
  * out: their names stay in the message.
  */
 export async function readEarlierPictures(
-  session: MarigroveSessionManager,
+  messages: readonly StoredMessage[],
+  files: ReadonlyMap<StoredMessage, SentFiles>,
   model: ModelSetting,
 ): Promise<Map<StoredMessage, ImageBlock[]>> {
   const pictures = new Map<StoredMessage, ImageBlock[]>();
   if (!modelSupportsVision(model)) return pictures;
-  const files = session.getFilesFor(model.modelId);
-  const sent = session
-    .buildSessionContext()
-    .messages.flatMap((message) => (files.get(message)?.images ?? []).map((image) => ({ message, image })));
+  const sent = messages.flatMap((message) =>
+    (files.get(message)?.images ?? []).map((image) => ({ message, image })),
+  );
   const rest = sent.slice(countLeftOut(sent.length, model.contextWindow || DEFAULT_CONTEXT_WINDOW));
   const read = await Promise.all(rest.map(({ image }) => readAgain(image)));
   rest.forEach(({ message }, index) => {

@@ -27,7 +27,7 @@ import { limitResultsFor } from '../../tool-results/limit-tool-result';
 import { RunCompaction } from '../compaction/run-compaction';
 import { buildContextFromSession, type PlainMessage } from '../context/context-messages';
 import type { ProcessedImage } from '../context/images';
-import { readEarlierPictures, withAttached } from '../context/sent-files';
+import { withAttached } from '../context/sent-files';
 import { askThroughCompactions } from './ask-through-compactions';
 import { describeCall, endChatTrace, openChatTrace } from './chat-trace';
 import { followAgent, type TextDeltaListener } from './follow-agent';
@@ -212,11 +212,8 @@ const tokensOf = ({ totalTokens, input, output }: Usage): number => totalTokens 
 const questionOf = ({ messages }: AgentChat): PlainMessage | undefined =>
   messages.findLast(({ role }) => role === 'user');
 
-async function buildContext(chat: AgentChat): Promise<Message[]> {
-  const { session, messages, config } = chat;
-  const pictures = session && (await readEarlierPictures(session, config));
-  return buildContextFromSession(session, messages, questionOf(chat), pictures);
-}
+const buildContext = (chat: AgentChat): Promise<Message[]> =>
+  buildContextFromSession(chat.session, chat.messages, questionOf(chat), chat.config);
 
 function promptOf(chat: AgentChat): UserMessage['content'] {
   const { perTurnContext, images = [], sent = {} } = chat;
