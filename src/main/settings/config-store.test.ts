@@ -6,7 +6,7 @@ import {
   DEFAULT_SEARCH_CONFIG,
   DEFAULT_SETTINGS,
 } from '../../shared/default-settings';
-import type { ImageProviderConfig, ModelConfig } from '../../shared/types/settings';
+import type { AppSettings, ImageProviderConfig, ModelConfig } from '../../shared/types/settings';
 import * as config from './config-store';
 
 const model = (id: string): ModelConfig => ({
@@ -21,7 +21,7 @@ const model = (id: string): ModelConfig => ({
 beforeEach(() => config.store.set('settings', DEFAULT_SETTINGS));
 
 test('every typed getter replaces invalid values, but does not change them on disk', () => {
-  const cases: [key: string, stored: unknown, read: () => unknown, answer: unknown][] = [
+  const cases: [key: keyof AppSettings, stored: unknown, read: () => unknown, answer: unknown][] = [
     ['theme', 'light', config.getTheme, 'light'],
     ['theme', 'blue', config.getTheme, 'system'],
     ['colorTheme', 'linear', config.getColorTheme, 'linear'],
@@ -45,11 +45,11 @@ test('every typed getter replaces invalid values, but does not change them on di
   }
 });
 
-test.each([
-  ['never.written', undefined, null],
-  ['flag', false, false],
-  ['count', 0, 0],
-  ['text', '', ''],
+test.each<[keyof AppSettings, unknown, unknown]>([
+  ['cloudAuth', undefined, null],
+  ['bashYoloMode', false, false],
+  ['zoomFactor', 0, 0],
+  ['canvasDir', '', ''],
 ])('getConfig gives what was stored and null for nothing: %s', (key, stored, answer) => {
   if (stored !== undefined) config.setConfig(key, stored);
   expect(config.getConfig(key)).toBe(answer);

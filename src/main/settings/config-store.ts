@@ -46,8 +46,9 @@ export { store };
 const logger = log.scope('config-store');
 
 /** The stored value of a setting, not normalized; null when there is none. */
-export const getConfig = (key: string): unknown => store.get(`settings.${key}`) ?? null;
-export const setConfig = (key: string, value: unknown): void => store.set(`settings.${key}`, value);
+export const getConfig = (key: keyof AppSettings): unknown => store.get(`settings.${key}`) ?? null;
+export const setConfig = (key: keyof AppSettings, value: unknown): void =>
+  store.set(`settings.${key}`, value);
 export const getAllSettings = (): Partial<AppSettings> => store.get('settings') as Partial<AppSettings>;
 
 /** The vault that the program opens when it starts; empty when none has been chosen. */

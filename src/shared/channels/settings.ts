@@ -1,5 +1,6 @@
 import { event, request } from '../channel';
 import type {
+  AppSettings,
   CloudFetchRequest,
   CloudFetchResponse,
   ColorTheme,
@@ -14,8 +15,8 @@ import type {
 } from '../types/settings';
 
 export const SETTINGS_CHANNELS = {
-  GET_CONFIG: request<[key: string], unknown>('config:get'),
-  SET_CONFIG: request<[key: string, value: unknown], void>('config:set'),
+  GET_CONFIG: request<[key: keyof AppSettings], unknown>('config:get'),
+  SET_CONFIG: request<[key: keyof AppSettings, value: unknown], void>('config:set'),
   PROVIDER_GET_ALL: request<[], ProviderConfig[]>('config:get-providers'),
   PROVIDER_SAVE_ALL: request<[providers: ProviderConfig[]], void>('config:save-providers'),
   PROVIDER_TEST: request<[config: ProviderEndpoint], ProviderTestResult>('config:test-provider'),

@@ -243,4 +243,6 @@ export interface AppSettings {
   /** What the cloud service last sent; null after signing out. */
   cloudAiConfig?: unknown;
   messageDensity?: MessageDensity;
+  /** Files of the settings that could not be read and were set aside, until the window has said so. */
+  unreadableSettingsFiles?: string[];
 }

@@ -3,7 +3,10 @@ import type { Stats } from 'node:fs';
 import type { Frontmatter } from './frontmatter';
 import { tagsOf } from './note-tags';
 
-/** Metadata that the note index computes from the text of a note. */
+/**
+ * Metadata that the note index computes from the text of a note. Whoever counts a figure differently has to raise `RULES`
+ * in `note-index/database.ts`: the notes that are in the index already would keep their old figures.
+ */
 
 export const normalizeRelativePath = (path: string): string => path.replaceAll('\\', '/').replace(/^\/+/, '');
 
