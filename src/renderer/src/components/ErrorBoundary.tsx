@@ -8,11 +8,11 @@ const log = createLogger('error-boundary');
 const TEXT = {
   en: {
     title: 'This screen could not be shown',
-    advice: 'The error has been logged. A restart usually helps. If it comes back, please send us the log.',
+    advice: 'The error is in the log (main.log). A restart usually helps.',
   },
   zh: {
     title: '页面渲染出错',
-    advice: '错误已记录。重启应用通常可恢复；如反复出现请反馈日志。',
+    advice: '错误已写入日志（main.log）。重启应用通常可以恢复。',
   },
 };
 
@@ -30,6 +30,7 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, State> {
 
   override componentDidCatch(error: unknown, { componentStack }: ErrorInfo): void {
     log.error('A screen failed to render:', error, componentStack);
+    reportError(error); // into main.log, which the page's own logger does not reach
   }
 
   override render() {
