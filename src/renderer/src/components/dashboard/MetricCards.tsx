@@ -24,7 +24,7 @@ export function MetricCards({ metrics }: { metrics: VaultMetrics }) {
       />
       <MetricCard icon={<Link />} label={text.links} value={grouped(totalLinks)} />
       <MetricCard icon={<Tag />} label={text.tags} value={grouped(totalUniqueTags)} />
-      <MetricCard icon={<HardDrive />} label={text.vaultSize} value={formatBytes(totalFileSize)} />
+      <MetricCard icon={<HardDrive />} label={text.noteSize} value={formatBytes(totalFileSize)} />
       <MetricCard icon={<CalendarPlus />} label={text.notesPerWeek} value={String(updateFrequency)} />
     </div>
   );

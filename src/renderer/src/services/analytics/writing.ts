@@ -48,9 +48,9 @@ export async function fetchStreaks(filters: AnalyticsFilters): Promise<Streaks> 
   return computeStreaks(rows.map((row) => row.text('day')));
 }
 
-/** Since the Sunday that began this week; on a Sunday since the one before. */
+/** Since Monday, like the weeks of the charts. */
 export const fetchWeeklyWords = (filters: AnalyticsFilters) =>
-  totalSince("'weekday 0', '-7 days'", 'SUM(word_count)', filters);
+  totalSince("'weekday 0', '-6 days'", 'SUM(word_count)', filters);
 
 export const fetchMonthlyNotes = (filters: AnalyticsFilters) =>
   totalSince("'start of month'", 'COUNT(*)', filters);
@@ -73,11 +73,11 @@ export async function fetchWeeklyTrend24(filters: AnalyticsFilters): Promise<Wee
   return rows.map((row) => ({ week: row.text('week'), words: row.number('words') }));
 }
 
-/** The notes of the last 90 days, newest first. */
+/** The notes of the last 90 days, newest first; more points could not be told apart. */
 export async function fetchCreationTimeline(filters: AnalyticsFilters): Promise<CreatedNote[]> {
   const { where, params } = buildWhereClauseWith("created_at >= date('now', '-90 days')", filters);
   const rows = await queryRows(
-    `SELECT created_at, name, word_count, folder FROM notes ${where} ORDER BY created_at DESC LIMIT 200`,
+    `SELECT created_at, name, word_count, folder FROM notes ${where} ORDER BY created_at DESC LIMIT 5000`,
     params,
   );
   return rows.map((row) => ({
