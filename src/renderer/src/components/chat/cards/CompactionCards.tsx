@@ -3,7 +3,6 @@ import { Collapsible } from 'radix-ui';
 
 import { type CompactResult, QUOTE_HEADING } from '../../../../../shared/types/compaction';
 import { useText } from '../../../lib/language';
-import { plural } from '../../../lib/plural';
 import { Spinner } from '../../ui/EmptyState';
 import { RawText } from '../tools/ResultLines';
 
@@ -11,13 +10,13 @@ const TEXT = {
   en: {
     label: 'Compact conversation',
     running: 'Writing a summary...',
-    done: (count: number) => `Compacted ${plural(count, 'message')}`,
+    done: 'Compacted the earlier messages',
     quoteHeading: '\n\n## Your latest message, word for word\n',
   },
   zh: {
     label: '压缩对话',
     running: '正在生成摘要...',
-    done: (count: number) => `已压缩 ${count} 条消息`,
+    done: '已压缩较早的消息',
     quoteHeading: QUOTE_HEADING,
   },
 };
@@ -38,17 +37,14 @@ export function CompactLoadingCard() {
 }
 
 /** Marks the compacted part of the conversation and expands to its summary. */
-export function CompactBoundary({
-  summary,
-  entriesCompacted,
-}: Pick<CompactResult, 'summary' | 'entriesCompacted'>) {
+export function CompactBoundary({ summary }: Pick<CompactResult, 'summary'>) {
   const text = useText(TEXT);
   return (
     <Collapsible.Root className="reading-inset my-3">
       <Collapsible.Trigger className="compact-card group">
         <Archive className="text-muted-foreground" />
         <strong className="shrink-0 font-medium">{text.label}</strong>
-        <span className="min-w-0 flex-1 truncate text-muted-foreground">{text.done(entriesCompacted)}</span>
+        <span className="min-w-0 flex-1 truncate text-muted-foreground">{text.done}</span>
         <Check className="text-success" />
         <ChevronRight className="text-faint transition-transform duration-base group-data-[state=open]:rotate-90" />
       </Collapsible.Trigger>

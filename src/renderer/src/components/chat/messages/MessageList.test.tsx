@@ -58,7 +58,7 @@ test('What a compaction has summarised is folded', () => {
   const messages = talk(8);
   render(draw({ messages, compactedMessageIds: new Set(messages.slice(0, 6).map(({ id }) => id)) }));
   expect(bubbles()).toEqual(['m6', 'm7']);
-  fireEvent.click(screen.getByText('Expand compressed 6 messages'));
+  fireEvent.click(screen.getByText('Show all earlier messages'));
   expect(bubbles()).toEqual(messages.map(({ id }) => id));
 });
 

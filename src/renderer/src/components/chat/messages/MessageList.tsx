@@ -23,11 +23,11 @@ import { RENDERED_MESSAGE_CHUNK_SIZE, useRenderedMessages } from './use-rendered
 
 const TEXT = {
   en: {
-    expandCompressed: (count: number) => `Expand compressed ${count} messages`,
+    expandCompressed: 'Show all earlier messages',
     loadEarlier: (count: number) => `Load ${count} earlier messages`,
   },
   zh: {
-    expandCompressed: (count: number) => `展开已压缩的 ${count} 条消息`,
+    expandCompressed: '展开之前的全部消息',
     loadEarlier: (count: number) => `加载更早的 ${count} 条消息`,
   },
 };
@@ -107,10 +107,14 @@ export const MessageList = memo(function MessageList({
   return (
     <div ref={list} className="message-list" role="log" aria-busy={isAnswering}>
       <div>
-        {isCompacting ? <CompactLoadingCard /> : compactResult && <CompactBoundary {...compactResult} />}
+        {isCompacting ? (
+          <CompactLoadingCard />
+        ) : (
+          compactResult && <CompactBoundary summary={compactResult.summary} />
+        )}
         {old.length > 0 && (
           <CompactedFold
-            title={text.expandCompressed(old.length)}
+            title={text.expandCompressed}
             messageCount={old.length}
             drawFirst={(count) => drawReplies(old.slice(0, count), false)}
           />

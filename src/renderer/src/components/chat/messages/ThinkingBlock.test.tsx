@@ -30,5 +30,5 @@ test('Closed by the person, it stays closed while it grows', () => {
 
 test('Of a thought that nobody watched there is no time to tell', () => {
   render(<ThinkingBlock text="Hm" />);
-  expect(look()).toEqual(['Thought for a moment', 'false']);
+  expect(look()).toEqual(['Thoughts', 'false']);
 });

@@ -14,12 +14,12 @@ const MS_IN_S = 1000;
 const TEXT = {
   en: {
     thinking: 'Thinking...',
-    thoughtForAMoment: 'Thought for a moment',
+    thoughts: 'Thoughts',
     thoughtFor: (seconds: number) => `Thought for ${plural(seconds, 'second')}`,
   },
   zh: {
     thinking: '思考中...',
-    thoughtForAMoment: '思考了片刻',
+    thoughts: '思考过程',
     thoughtFor: (seconds: number) => `思考了 ${seconds} 秒`,
   },
 };
@@ -96,5 +96,5 @@ interface ThinkingLabelProps {
 export const ThinkingLabel = memo(function ThinkingLabel({ isStreaming, duration }: ThinkingLabelProps) {
   const text = useText(TEXT);
   if (isStreaming || duration === 0) return <span className="thinking-label">{text.thinking}</span>;
-  return <span>{duration === undefined ? text.thoughtForAMoment : text.thoughtFor(duration)}</span>;
+  return <span>{duration === undefined ? text.thoughts : text.thoughtFor(duration)}</span>;
 });

@@ -32,7 +32,7 @@ const en = {
 };
 const zh: typeof en = {
   create: '新建',
-  change: '编辑中',
+  change: '已修改',
   delete: '已移除',
   move: '空间移动',
   dir: '文件夹',

@@ -19,7 +19,7 @@ const TEXT = {
     fromAgent: 'AI Generated Content',
   },
   zh: {
-    deliverables: '本轮产出',
+    deliverables: '本次对话的产出',
     deliverableCount: (count: number) => `${count} 个产出`,
     close: '关闭',
     showInFolder: '在文件夹中显示',

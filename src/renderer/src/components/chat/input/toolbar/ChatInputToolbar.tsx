@@ -27,11 +27,13 @@ const PULSE = 'animate-pulse [animation-iteration-count:3]';
 const TEXT = {
   en: {
     disableYolo: 'Disable YOLO MODE',
-    enableYolo: 'Enable YOLO MODE\nShell commands run without asking, except those that touch your API keys.',
+    enableYolo:
+      'Enable YOLO MODE\nCommands run without asking in all conversations, tasks and chat apps until you switch it off, except those that touch your API keys.',
   },
   zh: {
     disableYolo: '关闭 YOLO 模式',
-    enableYolo: '开启 YOLO 模式\n执行命令前不再询问，涉及 API Key 的命令除外。',
+    enableYolo:
+      '开启 YOLO 模式\n在关闭之前，所有对话、定时任务和聊天应用执行命令时都不再询问，涉及 API Key 的命令除外。',
   },
 };
 

@@ -40,7 +40,7 @@ test('an automatic compaction collapses what it replaces, but not the question t
   expect([result.current.isCompacting, saveCompactResult.mock.calls]).toEqual([true, []]);
   act(() => bridge.fire('onCompactState', { sessionId: 'a', status: 'done', ...RESULT }));
   expect(result.current).toMatchObject({ isCompacting: false, compactedMessageIds: new Set(['a0', 'a1']) });
-  expect(success.mock.calls).toEqual([['Compacted 12 messages']]);
+  expect(success.mock.calls).toEqual([['Compacted the earlier messages']]);
 });
 
 test('a summary that the person asked for is announced once, and only beside its conversation', async () => {

@@ -7,15 +7,14 @@ import { type CompactResult, type CompactStatePayload } from '../../../../../../
 import { getConversation, getShownId } from '../../../../hooks/chat/open-conversations';
 import { compactSession } from '../../../../hooks/chat/switch-conversation';
 import { getLanguage } from '../../../../lib/language';
-import { plural } from '../../../../lib/plural';
 
 const TEXT = {
   en: {
-    compactSuccess: (count: number) => `Compacted ${plural(count, 'message')}`,
+    compactSuccess: 'Compacted the earlier messages',
     compactFailed: 'Conversation compaction failed',
   },
   zh: {
-    compactSuccess: (count: number) => `已压缩 ${count} 条消息`,
+    compactSuccess: '已压缩较早的消息',
     compactFailed: '对话压缩失败',
   },
 };
@@ -62,7 +61,7 @@ export function useConversationCompact({ conversationId, saveCompactResult }: Co
       } else {
         setCompactedMessageIds(messageIds);
         saveCompactResult(outcome);
-        toast.success(TEXT[language].compactSuccess(outcome.entriesCompacted));
+        toast.success(TEXT[language].compactSuccess);
       }
     },
     [running, saveCompactResult],
