@@ -57,6 +57,9 @@ test('a declared deliverable gets an id of its own', async () => {
     ...deliverable,
   });
   expect(await declare()).not.toEqual(first);
+  expect(await call(createDeliverableTool, { ...deliverable, type: 'code' })).toEqual({
+    error: expect.stringContaining('document, image, chart'),
+  });
   expect(await call(createDeliverableTool, deliverable)).toEqual({
     error: 'There is nothing to show: give content',
   });

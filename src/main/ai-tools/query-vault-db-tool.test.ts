@@ -31,10 +31,11 @@ test('a model reads the index with as many rows as it asks for, and no more than
 test('the queries that the model is shown find the notes linked nowhere, and the broken links', async () => {
   await closeVaultIndexer();
   const files = {
-    'a.md': '[[beta]] [[c/gamma]] [[gone]]',
+    'a.md': '[[beta]] [[c/gamma]] [[gone]] ![[c/pic.png]] [p](c/pic.png)',
     'c/beta.md': '',
     'c/gamma.md': '',
     'alone.md': '',
+    'c/pic.png': '',
   };
   setVaultPath(makeVault(files));
   await initVaultIndexer();

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { existsSync } from 'node:fs';
 import { resolve } from 'node:path';
 
 import { withPlainFile } from '../../platform/files';
@@ -41,7 +42,7 @@ export class SeenFiles {
   async followCommand(command: string, folder: string): Promise<(output: string) => Promise<void>> {
     const files = filesNamedIn(command, folder);
     const changed = new Set<string>();
-    for (const path of files) if (await this.hasChanged(path)) changed.add(path);
+    for (const path of files) if (existsSync(path) && (await this.hasChanged(path))) changed.add(path);
     return async (output) => {
       for (const path of files)
         await (changed.has(path) ? this.rememberShown(path, output) : this.remember(path));

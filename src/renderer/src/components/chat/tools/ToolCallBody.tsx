@@ -1,4 +1,5 @@
 import { findAIError } from '../../../../../shared/ai-errors';
+import { findTool } from '../../../../../shared/built-in-tools';
 import { describeFailure } from '../../../../../shared/describe-failure';
 import { findFailure } from '../../../../../shared/failures';
 import { useLanguage, useText } from '../../../lib/language';
@@ -47,7 +48,9 @@ export function ToolCallBody(props: ToolCallBodyProps) {
     findAIError(sentence)?.message[language] ??
     (findFailure(sentence) && describeFailure(sentence, language));
   return (
-    <div className="tool-card-body">{said ? <PlainCall args={args} result={said} /> : renderBody(props)}</div>
+    <div className="tool-card-body">
+      {said ? <PlainCall name={name} args={args} result={said} /> : renderBody(props)}
+    </div>
   );
 }
 
@@ -78,13 +81,13 @@ function renderBody({ name, args, result, status, queryTab, onQueryTabChange, ..
     case 'text_to_speech':
       return result ? <TTSResult result={result} /> : <Running what="generatingSpeech" />;
     default:
-      return <PlainCall args={args} result={result} />;
+      return <PlainCall name={name} args={args} result={result} />;
   }
 }
 
-function PlainCall({ args, result }: Pick<ToolCallBodyProps, 'args' | 'result'>) {
+function PlainCall({ name, args, result }: Pick<ToolCallBodyProps, 'name' | 'args' | 'result'>) {
   const language = useLanguage();
-  const error = shownText(parseRecord(result)?.error);
+  const error = findTool(name) && shownText(parseRecord(result)?.error); // other tools may send more beside it
   const answer = error ? describeFailure(error, language) : result;
   return (
     <>
