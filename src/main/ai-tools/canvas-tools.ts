@@ -21,7 +21,7 @@ export const createCanvasTool = defineTool({
   async run(params) {
     const { id, meta } = await createCanvas({ ...params, conversationId: callingSession()?.getSessionId() });
     const isOther = params.identifier && params.identifier !== id;
-    const hint = `"${params.identifier}" is a canvas of another conversation. This one is "${id}".`;
+    const hint = `The identifier "${params.identifier}" belongs to another canvas. This one is "${id}".`;
     return { canvasId: id, identifier: id, title: meta.title, ...(isOther && { hint }) };
   },
 });

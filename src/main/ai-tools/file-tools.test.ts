@@ -263,7 +263,7 @@ test('list_files skips hidden entries, does not follow a cycle of links, and cou
   expect(many).toMatchObject({
     total: 250,
     truncated: true,
-    hint: expect.stringContaining('any 200 of 250'),
+    hint: expect.stringContaining('Only 200 of 250'),
   });
   expect(many.entries).toHaveLength(200);
 });

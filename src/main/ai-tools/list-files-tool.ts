@@ -54,7 +54,7 @@ export const listFilesTool = defineTool({
 /** Without it, a model takes a part of the files for all of them. */
 function hintFor(count: number, isCutToFolder: boolean): string | undefined {
   if (count > MAX_ENTRIES) {
-    return `These are any ${MAX_ENTRIES} of ${count} entries. Use the tool glob, which begins with the newest files, or a narrower path.`;
+    return `Only ${MAX_ENTRIES} of ${count} entries are listed, in no order. Use the tool glob, which begins with the newest files, or a narrower path.`;
   }
   return isCutToFolder
     ? 'Only this folder was listed. Set recursive for the folders below it, or use the tool glob.'

@@ -163,7 +163,8 @@ async function placeFor(folder: string, identifier: string, conversationId: stri
 async function ownNotePath(wanted: string, createdAt: string): Promise<string> {
   const { dir, name: stem } = parse(wanted);
   const ownNames = new RegExp(`^${escapeForRegExp(stem)}(?: \\d+)?\\.md$`);
-  for (const name of await readdir(dir).catch(() => [])) {
+  const names = await readdir(dir).catch(() => []);
+  for (const name of [basename(wanted), ...names]) {
     if (!createdAt || !ownNames.test(name)) continue;
     const text = await readPlainText(join(dir, name)).catch(() => '');
     if (findProperty(text, 'created')?.text.includes(createdAt)) return join(dir, name);
