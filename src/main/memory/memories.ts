@@ -132,8 +132,7 @@ function writeNote(db: MemoryDb, entry: MemoryEntry): void {
 }
 
 /** A failed note is only logged and written later, because the row is the record. */
-export function writeNoteOrLater(db: MemoryDb, entry: MemoryEntry): void {
-  const place = getMemoryFsContext();
+export function writeNoteOrLater(db: MemoryDb, entry: MemoryEntry, place = getMemoryFsContext()): void {
   try {
     if (place) {
       const { vaultPath, memoryDirName } = place;

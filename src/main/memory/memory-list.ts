@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
 
 import {
   changeSharedJson,
@@ -92,6 +93,7 @@ export function deletionsOf({
 
 /** The list without deleted memories. The same object when it knows these deletions. */
 export function withDeleted(store: MemoryStore, deleted: Deletions): MemoryStore {
+  if (deleted.size === 0) return store;
   const known = deletionsOf(store);
   const memories = store.memories.filter(({ id }) => !deleted.has(id));
   const isKnown = [...deleted.keys()].every((id) => known.has(id));
@@ -124,11 +126,10 @@ export function saveStore(store: MemoryStore): void {
   const saved = { ...store, lastUpdated: Date.now() };
   loadStore();
   if (cached?.isSingle) writeFileAtomicSync(file.path, JSON.stringify(saved, null, 2));
-  else
-    logger.warn(
-      'Other or damaged versions of the list of memories:',
-      changeSharedJson(file, () => saved),
-    );
+  else {
+    const kept = changeSharedJson(file, () => saved);
+    logger.warn('Other or damaged versions of the list of memories are kept as', kept);
+  }
   cached = { version: listVersion(), store: saved, isSingle: true };
 }
 
@@ -149,12 +150,15 @@ export function updateItems(
   const entries = new Map(changed.map((entry) => [entry.id, entry]));
   const before = loadStore();
   const store = withDeleted(before, deleted);
-  if (added.length === 0 && store === before && !store.memories.some(({ id }) => entries.has(id))) return;
   const replaced = new Set(added.map(({ id }) => id));
   const memories = [...store.memories.filter(({ id }) => !replaced.has(id)), ...added].map((item) => {
     const entry = entries.get(item.id);
-    return entry ? withChanges(item, entry) : item;
+    if (!entry) return item;
+    const changedItem = withChanges(item, entry);
+    return isDeepStrictEqual(changedItem, item) ? item : changedItem;
   });
+  const isSame = store === before && memories.every((item, index) => item === store.memories[index]);
+  if (isSame && added.length === 0) return; // writing thousands of memories takes a while
   try {
     saveStore({ ...store, memories });
   } catch (error) {

@@ -14,6 +14,7 @@ import {
   takeInList,
   writeMissedNotes,
 } from './memories';
+import { deletionsOf, loadStore } from './memory-list';
 import { getMemorySystemConfig } from './memory-settings';
 import { refreshAggregatesNow } from './notes/aggregate-notes';
 import { exportDbToFiles } from './notes/export-notes';
@@ -26,6 +27,7 @@ import {
   ensureMemoryDb,
   getMemoryDb,
   isMemoryDbReplaced,
+  markDeleted,
   memoryPathOf,
   NOTES,
   readMark,
@@ -160,9 +162,10 @@ export async function initMemorySystem(vaultPath: string, signal?: AbortSignal):
     const folder = getMemoryDir(vaultPath, memoryDirName);
     silenceFolder(folder);
     const isNewStore = readMark(db, NOTES) === 'unread';
-    await takeInDeletions(db); // first: the notes of deleted memories are not read in
+    await whenUnlocked(() => markDeleted(db, deletionsOf(loadStore()))); // their notes are not read in
     await takeInEditedNotes(db, folder, { isNewStore, signal });
     if (isNewStore) await whenUnlocked(() => removeMark(db, NOTES));
+    await takeInDeletions(db);
     await takeInList(db);
   } catch (error) {
     isLockedOut = getMemoryDb() === null && isLocked(error);
@@ -207,7 +210,7 @@ async function exportMissingNotes(
   const isMissing = !existsSync(getMemoryDir(vaultPath, memoryDirName));
   if (!hasEntries || !(isMissing || readMark(db, NOTES) === 'unwritten')) return;
   await whenUnlocked(() => writeMark(db, NOTES, 'unwritten')); // an export that is interrupted goes on at the next start
-  const count = await exportDbToFiles(db, memoryDirName, signal);
+  const count = await exportDbToFiles(db, vaultPath, memoryDirName, signal);
   if (areNotesWritten(db)) await whenUnlocked(() => removeMark(db, NOTES));
   logger.info(`exported ${count} memory entries`);
 }

@@ -8,6 +8,7 @@ import { ask, memoryItem, openMemory } from '../../../tests/support/played-memor
 import { syncFolders } from '../../../tests/support/sync-folders';
 import { IPC_CHANNELS as CHANNELS } from '../../shared/ipc-channels';
 import { saveMemoryTool } from '../ai-tools/memory-tools';
+import { memoryPinnedSection } from '../system-prompt/sections/memory-pinned';
 import { refreshNotes } from './memories';
 import { memoryPathOf, promoteMemoryToPinned } from './store/memory-db';
 
@@ -99,6 +100,20 @@ test.each(CASES)(
     expect(await on(1, ({ notes }) => notes())).toHaveLength(2);
   },
 );
+
+test('a deletion that a sync service brings while the program is open holds at once', async () => {
+  const { vaults, on } = await openComputers(true);
+  const path = join(vaults[1] ?? '', '.marigrove/memories/store.json');
+  await on(1, async (memory) => {
+    await ask(CHANNELS.MEMORY_UPDATE, 'berlin', { category: 'preference' });
+    const told = [memoryPinnedSection.buildContent()];
+    const deletedAt = { berlin: Date.now() };
+    writeFileSync(path, JSON.stringify({ version: 1, memories: [], deletedIds: ['berlin'], deletedAt }));
+    told.push(memoryPinnedSection.buildContent());
+    expect(told).toEqual([expect.stringContaining('Berlin'), '']);
+    expect([await list(), memory.entry('berlin'), memory.notes()]).toEqual([[], null, []]);
+  });
+});
 
 test('a text that was written after the deletion on the other computer stays, and so does a deletion taken back', async () => {
   const { on, sync } = await openComputers(true);

@@ -1,9 +1,10 @@
 import { existsSync } from 'node:fs';
 
 import { sessionPaths } from '../../../platform/session-files';
-import { isRecord, textList, textOr } from '../../../shared/values';
+import { isRecord, textList, textOr, tryTo } from '../../../shared/values';
 import { ownFile } from '../../own-file';
 import { sessionsDirOf } from '../../sessions/data-folders';
+import { findEarlierVaultPaths } from '../../sessions/earlier-vault-paths';
 import { getMemorySystemConfig } from '../memory-settings';
 import { computeContentHash } from '../store/memory-entry-utils';
 import type { ExtractTurn } from './extract-service';
@@ -70,22 +71,20 @@ function readStored(value: unknown): StoredVault | undefined {
   return { turns, withdrawn: textList(value.withdrawn), consolidatedAt: value.consolidatedAt };
 }
 
-/** The vault that has these conversations now, and is gone from where it was. */
 function takeFromMovedVault(path: string): StoredVault | undefined {
-  for (const [earlier, value] of Object.entries(stored ?? {})) {
-    const known = existsSync(earlier) ? undefined : readStored(value);
-    if (!known || withoutDeleted(known.turns, path).length === 0) continue;
-    delete stored?.[earlier];
-    return known;
-  }
-  return undefined;
+  const gone = Object.keys(stored ?? {}).filter((known) => !existsSync(known));
+  if (gone.length === 0) return undefined;
+  const earlier = findEarlierVaultPaths(path);
+  const { [gone.find((known) => earlier.has(known)) ?? '']: left, ...others } = stored ?? {};
+  stored = others;
+  return readStored(left);
 }
 
 /** Another computer may have deleted a conversation meanwhile. */
-function withoutDeleted(turns: readonly ExtractTurn[], path = vaultPath): ExtractTurn[] {
-  const folder = path === undefined ? '' : sessionsDirOf(path);
-  if (!existsSync(folder)) return [...turns]; // the disk is away
-  const names = sessionPaths(folder);
+function withoutDeleted(turns: readonly ExtractTurn[]): ExtractTurn[] {
+  const folder = vaultPath === undefined ? '' : sessionsDirOf(vaultPath);
+  const names = existsSync(folder) ? tryTo(() => sessionPaths(folder)) : undefined; // the disk may be away
+  if (!names) return [...turns];
   return turns.filter(({ conversationId: id }) => !id || names.some((name) => name.includes(id)));
 }
 

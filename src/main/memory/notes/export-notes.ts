@@ -6,6 +6,7 @@ import { memoryThread } from '../store/memory-thread';
 /** Writes the notes of all memories without blocking the windows. Each row is read just before, in case it changed. */
 export async function exportDbToFiles(
   db: MemoryDb,
+  vaultPath: string,
   memoryDirName: string,
   signal?: AbortSignal,
 ): Promise<number> {
@@ -14,7 +15,7 @@ export async function exportDbToFiles(
   for (const { id } of entries) {
     signal?.throwIfAborted();
     const entry = getMemoryEntry(db, id);
-    if (entry) writeNoteOrLater(db, entry);
+    if (entry) writeNoteOrLater(db, entry, { vaultPath, memoryDirName });
     await giveWay();
   }
   await memoryThread(db)('writeAggregates', memoryDirName, false);

@@ -1,4 +1,5 @@
 import { log } from '../../logging/logger';
+import { deletionsOf, loadStore } from '../../memory/memory-list';
 import { buildPinnedFromEntries, formatPinnedSnapshot } from '../../memory/search/pinned-snapshot';
 import { getMemoryDb, listPromptMemories } from '../../memory/store/memory-db';
 import { builtSection } from '../section';
@@ -20,7 +21,8 @@ export const memoryPinnedSection = builtSection(
 function describePinnedMemories(): string {
   const db = getMemoryDb();
   if (!db) return '';
-  const pinned = buildPinnedFromEntries(listPromptMemories(db));
+  const deletions = deletionsOf(loadStore()); // another computer may have deleted some a moment ago
+  const pinned = buildPinnedFromEntries(listPromptMemories(db).filter(({ id }) => !deletions.has(id)));
   const { memory, user } = formatPinnedSnapshot(pinned.memory, pinned.user);
   return [memory && `## 核心记忆（Pinned Memory）\n${memory}`, user && `## 用户画像（User Profile）\n${user}`]
     .filter(Boolean)
