@@ -16,9 +16,9 @@ function backups(vault: string): string[] {
     .sort();
 }
 
-test('what a command takes from notes is backed up, also when the program is killed or the vault changed', async () => {
+test('what a command takes from notes is backed up, also when the program ends, is killed or changes the vault', async () => {
   const { model, app, vault } = await startChatting({ bashYoloMode: true });
-  putFiles(vault, { 'a.md': 'A', 'b.md': 'B', 'c.md': 'C', 'd.md': 'D' });
+  putFiles(vault, { 'a.md': 'A', 'b.md': 'B', 'c.md': 'C', 'd.md': 'D', 'e.md': 'E' });
   const bash = (command: string) => ({ toolCalls: [{ name: 'bash', args: { command } }] });
   const talk = await startConversation(app);
   model.reply(bash('echo new > a.md'), 'Done.');
@@ -32,19 +32,22 @@ test('what a command takes from notes is backed up, also when the program is kil
   await talk.say('Give me back what was in a');
   expect(model.requests.at(-1)?.toolResults.at(-1)).toMatch(/"\.marigrove\/backups\/[^"]*_a\.md"/);
 
-  model.reply(bash('rm b.md; sleep 60'));
-  const killed = talk.say('Delete b').catch(() => 'killed');
-  await expect.poll(() => existsSync(join(vault, 'b.md'))).toBe(false);
-  await app.kill();
-  expect([await killed, backups(vault)]).toEqual(['killed', ['A']]);
-  await app.restart();
-  await expect.poll(() => backups(vault)).toEqual(['A', 'B']);
+  for (const [name, end] of Object.entries({ b: () => {}, c: app.kill })) {
+    const work = await startConversation(app);
+    model.reply(bash(`rm ${name}.md; sleep 60`));
+    const stopped = work.say(`Delete ${name}`).catch(() => 'ended');
+    await expect.poll(() => existsSync(join(vault, `${name}.md`))).toBe(false);
+    await end();
+    await app.restart();
+    expect(await stopped).toBe('ended');
+    await expect.poll(() => backups(vault)).toContain(name.toUpperCase());
+  }
 
   const next = await startConversation(app);
-  model.reply(bash('(sleep 1; rm c.md; sleep 60) > /dev/null 2>&1 & rm d.md; sleep 60'));
-  void next.say('Delete c and d').catch(() => {});
-  await expect.poll(() => existsSync(join(vault, 'c.md'))).toBe(false);
+  model.reply(bash('(sleep 1; rm d.md; sleep 60) > /dev/null 2>&1 & rm e.md; sleep 60'));
+  void next.say('Delete d and e').catch(() => {});
+  await expect.poll(() => existsSync(join(vault, 'd.md'))).toBe(false);
   await app.api('setConfig', 'vaultPath', makeVault({ 'other.md': 'Other' }));
-  expect(backups(vault)).toEqual(['A', 'B', 'C', 'D']);
+  expect(backups(vault)).toEqual(['A', 'B', 'C', 'D', 'E']);
   expect(readdirSync(join(app.dataFolder, 'note-snapshots'))).toEqual([]);
 });

@@ -9,13 +9,14 @@ import { splitCommands, WITHOUT_EFFECT } from './shell-syntax';
 const CLOSE_MS = 50;
 
 const READS_ONLY = /^(?:cat|cd|echo|grep|head|ls|pwd|stat|tail|wc)(?=\s|$)/;
-/** Redirections and substitutions, wherever they stand. */
-const MAY_DO_MORE = /[<>`]|\$[({]/;
+/** Redirections, substitutions and functions, wherever they stand. */
+const MAY_DO_MORE = /[<>`(]|\$\{/;
 
 /** Whether a command is known to write nothing. If in doubt, it is not. */
-export const onlyReads = (command: string): boolean =>
-  !MAY_DO_MORE.test(command.replace(WITHOUT_EFFECT, '')) &&
-  splitCommands(command.replace(WITHOUT_EFFECT, '')).every((part) => READS_ONLY.test(part));
+export function onlyReads(command: string): boolean {
+  const rest = command.replace(WITHOUT_EFFECT, '');
+  return !MAY_DO_MORE.test(rest) && splitCommands(rest).every((part) => READS_ONLY.test(part));
+}
 
 /**
  * Runs a command so that no text goes with it: what no note holds any more afterwards is backed up, and the command's
