@@ -177,5 +177,5 @@ test.each([
   ['ls\ntouch a.md', false],
   ['grep x a.md & rm a.md', false],
   ['catalog', false],
-  ['echo () { rm a.md; }; echo', false],
+  ['echo () ( rm a.md ); echo', false],
 ])('%j only reads: %s', (command, expected) => expect(onlyReads(command)).toBe(expected));
