@@ -23,7 +23,7 @@ export function FigureCard({ icon, label, value, sub, highlighted = false }: Fig
       <div className="mt-3 truncate text-xl font-bold tabular-nums" title={value}>
         {value}
       </div>
-      <div className="truncate text-xs text-muted-foreground">{label}</div>
+      <div className="text-xs text-balance text-muted-foreground">{label}</div>
       {sub && <div className="mt-0.5 truncate text-2xs text-faint">{sub}</div>}
     </div>
   );
