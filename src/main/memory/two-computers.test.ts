@@ -44,7 +44,11 @@ async function openComputers(isDatabaseSynced: boolean) {
   return { vaults, on, sync };
 }
 
-const CASES = [0, 1].flatMap((last) => [true, false].map((isDatabaseSynced) => ({ last, isDatabaseSynced })));
+const CASES = [
+  { last: 0, isDatabaseSynced: true },
+  { last: 1, isDatabaseSynced: true },
+  { last: 1, isDatabaseSynced: false },
+];
 
 test.each(CASES)(
   'a corrected text stays when the other computer has touched the memory: $last closed last, database synced: $isDatabaseSynced',

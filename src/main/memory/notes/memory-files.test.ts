@@ -57,6 +57,15 @@ three
   expect(parseMemoryMarkdown(`\uFEFF${text.replaceAll('\n', '\r\n')}`)).toEqual(entry);
 });
 
+test('a text has a date of its own, until somebody changes it without this date', () => {
+  const corrected = { ...entry, content_updated_at: entry.created_at };
+  const text = entryToMarkdown(corrected);
+  expect(parseMemoryMarkdown(text)).toEqual(corrected);
+  expect(parseMemoryMarkdown(text.replace('One: two', 'One: three')).content_updated_at).toBe(
+    entry.updated_at,
+  );
+});
+
 test('other programs can read the properties, and may put quotes around them', () => {
   const odd = {
     ...entry,
