@@ -4,7 +4,7 @@ import { randomLetters } from '../../shared/random-letters';
 import { defineTool, textEnum } from './define-tool';
 
 const DESCRIPTION = `Declare an output of this conversation that the user can use directly: a document, an image, code, a chart or a report.
-Deliverables appear in a dedicated area at the bottom of the conversation.
+Deliverables appear as cards below your answer.
 Do NOT call this for ordinary answers, analysis or questions and answers.`;
 
 const text = (description: string) => Type.Optional(Type.String({ description }));

@@ -47,7 +47,8 @@ const describe = (vaultPath: string, { name, description, filePath }: Skill) => 
 export const listSkillsTool = defineTool({
   name: 'list_skills',
   label: 'List Skills',
-  description: 'List all Marigrove skills available to the current chat.',
+  description:
+    'List all Marigrove skills, also those that are switched off or not meant for this chat. Use only the ones that your instructions name, unless the user asks for another.',
   parameters: Type.Object({}),
   parallel: true,
   failure: FAILURES.skillListFailed,

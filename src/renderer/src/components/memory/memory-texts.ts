@@ -1,7 +1,7 @@
 /** Which memories the model gets; also a hint in the settings. */
 export const TOLD_MEMORIES = {
-  en: 'Preferences and pinned memories are told to the model in every conversation, the others only while Vector Memory is on.',
-  zh: '偏好和置顶记忆会在每次对话中告诉模型，其他记忆仅在启用向量记忆后使用。',
+  en: 'The newest preferences and pinned memories are told to the model in every conversation, the others only while Vector Memory is on.',
+  zh: '最新的偏好和置顶记忆会在每次对话中告诉模型，其他记忆仅在启用向量记忆后使用。',
 };
 
 const en = {
