@@ -16,6 +16,9 @@ import { readEarlierPictures, withAttached } from './sent-files';
 
 const logger = log.scope('ai-agent');
 
+/** A summary names the files of that many messages, or hundreds of them would fill a small context window. */
+const MAX_REPLACED = 50;
+
 /** A message of a conversation that has no session file, as the caller passes it. */
 export type PlainMessage =
   | (ModelMessage & {
@@ -95,7 +98,10 @@ export function convertSessionContextToMessages(
   pictures: ReadonlyMap<StoredMessage, ImageBlock[]> = new Map(),
 ): Message[] {
   const kept = new Set(messages);
-  const replaced = [...sent].flatMap(([message, files]) => (kept.has(message) ? [] : [files]));
+  const replaced = [...sent]
+    .filter(([message]) => !kept.has(message))
+    .map(([, files]) => files)
+    .slice(-MAX_REPLACED);
   return messages.map((stored) => {
     const message = fromStoredMessage(stored);
     if (message.role !== 'user' || typeof message.content !== 'string') return message;

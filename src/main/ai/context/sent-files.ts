@@ -10,14 +10,11 @@ import { findMovedFile, getVaultPath } from '../../vault/current-vault';
 import { pathForTools } from '../../vault/files/vault-path';
 import { processImageForLLM } from './images';
 
-/** A summary names the newest files only, or hundreds of them would fill a small context window. */
-const MAX_NAMED = 50;
-
 /** A text with the paths of its files at the end, in the form that tools take. */
 export function withAttached(text: string, sent: readonly SentFiles[]): string {
   const paths = sent.flatMap(({ images = [], files = [] }) => [...images.map(({ path }) => path), ...files]);
   const named = paths.map((path) => pathForTools(getVaultPath(), findMovedFile(path)));
-  const list = [...new Set(named)].slice(-MAX_NAMED).join(', ');
+  const list = [...new Set(named)].join(', ');
   return [text, list && `[Attached: ${list}]`].filter(Boolean).join('\n\n');
 }
 
