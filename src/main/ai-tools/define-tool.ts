@@ -13,8 +13,12 @@ interface ToolDefinition<Properties extends TProperties> extends Omit<AgentTool,
   failsCall?: boolean;
   /** What such a result says, e.g. "Write failed: …". */
   failure?: Failure<`${string}: {reason}`>;
-  /** The file whose text is the result, from this line on, so that a long one need not be stored once more. */
-  fileOf?: (params: Static<TObject<Properties>>) => { file: string; firstLine?: number };
+  /** The file whose text is the result, so that a long one need not be stored once more, and where in it this begins. */
+  fileOf?: (params: Static<TObject<Properties>>) => {
+    file: string;
+    firstLine?: number;
+    firstCharacter?: number;
+  };
   /** Returns an object, which the model gets as JSON, or a string, which it gets as it is. */
   run: (
     params: Static<TObject<Properties>>,

@@ -287,19 +287,20 @@ test('read_note_content reads a note whole, and what is too long for the model c
   expect(content[0]).toMatchObject({ text: expect.stringContaining('[文件: long.md]') });
   expect(readdirSync(vault)).toEqual([path]);
 
-  const lines = Array.from({ length: 3000 }, (_, index) => `${index + 1} line of a long note`);
-  write(path, lines.join('\r\n'));
-  let next = 1;
+  const lines = Array.from({ length: 2000 }, (_, index) => `${index + 1} line of a long note`);
+  const whole = [...lines, '一段很长的话。'.repeat(2000), ...lines].join('\r\n');
+  write(path, whole);
   let text = '';
-  for (let calls = 0; next <= lines.length && calls < 20; calls++) {
-    const result = limit(await readNoteContentTool.execute('1', { path, firstLine: next }), source)
-      .content[0];
+  let next: { firstLine?: number; firstCharacter?: number } | undefined = {};
+  for (let calls = 0; next && calls < 50; calls++) {
+    const result = limit(await readNoteContentTool.execute('1', { path, ...next }), source).content[0];
     const shown: string = JSON.parse(result?.type === 'text' ? result.text : '').content;
-    const [part = '', rest] = shown.split('\n... (');
-    text += rest ? part.slice(0, part.lastIndexOf('\n') + 1) : part;
-    next = rest ? Number(/从第 (\d+) 行起/.exec(rest)?.[1]) : Infinity;
+    const [, part = shown, line, character] =
+      /^([^]*)\n\.\.\. \(.*从第 (\d+) 行第 (\d+) 个字符起/.exec(shown) ?? [];
+    text += part;
+    next = line ? { firstLine: Number(line), firstCharacter: Number(character) } : undefined;
   }
-  expect(text).toBe(lines.join('\r\n'));
+  expect(text).toBe(whole);
 
   write('book.md', '😀'.repeat(600_000));
   expect(await call(readNoteContentTool, { path: 'book.md' })).toEqual({

@@ -38,12 +38,13 @@ export const listFilesTool = defineTool({
     const filter = glob ? tryExpression(() => vaultGlobToRegex(glob, getVaultPath())) : undefined;
     if (filter instanceof Error) return { error: `invalid glob pattern: ${filter.message}` };
     const found = await listDirectory(fullPath, { recursive, filter, signal });
-    const shown = await Promise.all(found.slice(0, MAX_ENTRIES).map(describe));
+    const withPath = async (entry: FoundEntry) => ({
+      path: pathInVault(entry.path),
+      ...(await describe(entry)),
+    });
     return {
       path: shownPath,
-      entries: recursive
-        ? shown.map((entry, at) => ({ path: pathInVault(found[at]!.path), ...entry }))
-        : shown,
+      entries: await Promise.all(found.slice(0, MAX_ENTRIES).map(recursive ? withPath : describe)),
       total: found.length,
       truncated: found.length > MAX_ENTRIES,
       hint: hintFor(found.length, !recursive && /[/\\]/.test(glob ?? '')),

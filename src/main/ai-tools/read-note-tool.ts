@@ -26,18 +26,22 @@ export const readNoteContentTool = defineTool({
         description: 'Line to begin with, to go on reading a long note (default 1)',
       }),
     ),
+    firstCharacter: Type.Optional(
+      Type.Number({ default: 1, description: 'Character of that line to begin with (default 1)' }),
+    ),
   }),
   parallel: true,
   failsCall: true,
-  fileOf: ({ path, firstLine }) => ({ file: path.trim(), firstLine }),
-  async run({ path, firstLine = 1 }) {
+  fileOf: ({ path, firstLine, firstCharacter }) => ({ file: path.trim(), firstLine, firstCharacter }),
+  async run({ path, firstLine = 1, firstCharacter = 1 }) {
     const { fullPath, error } = await validateVaultPath(path);
     if (error) return { error };
     await seenFiles()?.remember(fullPath);
-    const text = await readFrom(fullPath, firstLine).catch((error) => {
+    const rest = await readFrom(fullPath, firstLine).catch((error) => {
       if (!isRecord(error) || error.code !== 'ENOENT') throw error;
       throw errorOf(FAILURES.noNote, { path: path.trim() }, { cause: error });
     });
+    const text = rest.slice(Math.max(firstCharacter - 1, 0));
     return { content: text.length > MAX_CHARS ? `${startOf(text, MAX_CHARS)}\n...(truncated)` : text };
   },
 });

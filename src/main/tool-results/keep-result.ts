@@ -14,8 +14,9 @@ export interface ResultSource {
   toolCallId: string;
   /** A file of the vault that holds the whole text already, such as a note. */
   file?: string;
-  /** The line of that file with which the text begins. */
+  /** Where in that file the text begins, if not at its start. */
   firstLine?: number;
+  firstCharacter?: number;
 }
 
 const IN_VAULT = ['.marigrove', 'tool-results'];

@@ -31,7 +31,7 @@ const CHARS_PER_TOKEN = 4;
 
 /** Reserved for the notice and the marks of the cuts. */
 const NOTICE_TOKENS = 150;
-const MARK_TOKENS = 40;
+const MARK_TOKENS = 50;
 /** A shorter beginning and end of a text would say nothing. */
 const MIN_EXCERPT_TOKENS = 60;
 
@@ -45,8 +45,8 @@ export const limitResultsFor =
     const maxTokens = maxResultTokens(contextWindow, { callCount, usedTokens });
     const details = isRecord(result.details) ? result.details : {};
     const file = optionalText(details.file);
-    const firstLine = numberOr(details.firstLine, 1);
-    const source = { toolCallId, toolName, file, firstLine };
+    const [firstLine, firstCharacter] = [numberOr(details.firstLine, 1), numberOr(details.firstCharacter, 1)];
+    const source = { toolCallId, toolName, file, firstLine, firstCharacter };
     const limit = (text: string) => limitToolResult(text, maxTokens, source);
     const content = result.content.map((block) =>
       block.type === 'text' ? { ...block, text: limit(block.text) } : block,
@@ -78,7 +78,7 @@ export function limitToolResult(result: string, maxTokens: number, source: Resul
   if (room < NOTICE_TOKENS) return notice.split('\n').slice(0, 2).join('\n');
   const left = room - NOTICE_TOKENS;
   if (left < MIN_EXCERPT_TOKENS) return notice;
-  return `${notice}\n\n--- 预览 ---\n${excerptOf(text, left, source.firstLine)}\n--- 预览结束 ---`;
+  return `${notice}\n\n--- 预览 ---\n${excerptOf(text, left, source)}\n--- 预览结束 ---`;
 }
 
 /** Cuts only the long texts of a JSON result. Undefined when its length has another reason, such as many rows. */
@@ -100,7 +100,7 @@ function shortenTexts(
   const shortened = mapTexts(record, (text, path) => {
     if (sizeOf(text) <= longest) return text;
     if (!whole.has(text)) whole.set(text, path);
-    return excerptOf(text, longest, source.firstLine);
+    return excerptOf(text, longest, source);
   });
   const [only] = whole.keys();
   if (only === undefined) return undefined;
@@ -152,12 +152,18 @@ const sizeOf = (text: string): number =>
   text.length > HUGE_CHARS ? text.length / CHARS_PER_TOKEN : maxTokensOf(text);
 
 /** The beginning and the end: errors usually stand at the end of an output. */
-function excerptOf(text: string, maxTokens: number, firstLine = 1): string {
+function excerptOf(
+  text: string,
+  maxTokens: number,
+  { firstLine = 1, firstCharacter = 1 }: Partial<ResultSource> = {},
+): string {
   const half = (maxTokens - MARK_TOKENS) / 2;
   const start = startOf(text, lengthWithin(text, half));
   const end = endOf(text, lengthWithin(text, half, { fromEnd: true }));
-  const cutLine = firstLine + countLines(start) - 1;
-  return `${start}\n... (共 ${countLines(text)} 行, ${inKB(text)}, 中间部分已省略, 从第 ${cutLine} 行起) ...\n${end}`;
+  const lineStart = start.lastIndexOf('\n') + 1;
+  const line = firstLine + countLines(start) - 1;
+  const character = start.length - lineStart + (lineStart === 0 ? firstCharacter : 1);
+  return `${start}\n... (共 ${countLines(text)} 行, ${inKB(text)}, 中间部分已省略, 从第 ${line} 行第 ${character} 个字符起) ...\n${end}`;
 }
 
 /** Stores the whole text and tells the model how to read it. */
@@ -166,7 +172,7 @@ function noticeFor(text: string, source: ResultSource): string {
   try {
     const path = source.file ?? keepResult(text, source);
     const howToRead = source.file
-      ? ['[用 read_note_content 的 firstLine 从省略处继续读取，或用 grep 搜索]'] // the same call would give the same
+      ? ['[用 read_note_content 的 firstLine 和 firstCharacter 从省略处继续读取，或用 grep 搜索]'] // the same call would give the same
       : [
           '[使用 read_note_content 工具读取完整内容]',
           // In full, because the shell may be in another folder.
