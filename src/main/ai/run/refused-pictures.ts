@@ -1,6 +1,7 @@
 import type { AgentOptions } from '../../../platform/agent';
 import type { AssistantMessage, ImageBlock, Message, TextBlock, UserMessage } from '../../../platform/llm';
 import { log } from '../../logging/logger';
+import { isContextOverflowError } from '../../model/context-overflow';
 
 interface Refusals {
   /** The content of the question, whose own pictures are sent in any case. */
@@ -39,7 +40,7 @@ export function withoutRefusedPictures(
     for await (const event of stream(model, lighter, options)) {
       if (event.type === 'done' && !event.message.errorMessage) {
         areRefused = true;
-        onRefused();
+        if (!isContextOverflowError(refusal)) onRefused(); // after a compaction there may be room for them again
       }
       yield event;
     }
