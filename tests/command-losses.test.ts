@@ -16,9 +16,9 @@ function backups(vault: string): string[] {
     .sort();
 }
 
-test('what a command takes from notes is backed up, also when the program ends, is killed or changes the vault', async () => {
+test('what a command takes from notes is backed up, also when it is stopped, or the program ends, is killed or changes the vault', async () => {
   const { model, app, vault } = await startChatting({ bashYoloMode: true });
-  putFiles(vault, { 'a.md': 'A', 'b.md': 'B', 'c.md': 'C', 'd.md': 'D', 'e.md': 'E' });
+  putFiles(vault, { 'a.md': 'A', 'b.md': 'B', 'c.md': 'C', 'd.md': 'D', 'e.md': 'E', 'f.md': 'F' });
   const bash = (command: string) => ({ toolCalls: [{ name: 'bash', args: { command } }] });
   const talk = await startConversation(app);
   model.reply(bash('echo new > a.md'), 'Done.');
@@ -31,6 +31,13 @@ test('what a command takes from notes is backed up, also when the program ends, 
   );
   await talk.say('Give me back what was in a');
   expect(model.requests.at(-1)?.toolResults.at(-1)).toMatch(/"\.marigrove\/backups\/[^"]*_a\.md"/);
+
+  model.reply(bash('rm f.md; sleep 60'));
+  const asked = talk.say('Delete f');
+  await expect.poll(() => existsSync(join(vault, 'f.md'))).toBe(false);
+  await talk.stop();
+  await asked;
+  await expect.poll(() => backups(vault)).toEqual(['A', 'F']);
 
   for (const [name, end] of Object.entries({ b: () => {}, c: app.kill })) {
     const work = await startConversation(app);
@@ -48,6 +55,6 @@ test('what a command takes from notes is backed up, also when the program ends, 
   void next.say('Delete d and e').catch(() => {});
   await expect.poll(() => existsSync(join(vault, 'd.md'))).toBe(false);
   await app.api('setConfig', 'vaultPath', makeVault({ 'other.md': 'Other' }));
-  expect(backups(vault)).toEqual(['A', 'B', 'C', 'D', 'E']);
+  expect(backups(vault)).toEqual(['A', 'B', 'C', 'D', 'E', 'F']);
   expect(readdirSync(join(app.dataFolder, 'note-snapshots'))).toEqual([]);
 });

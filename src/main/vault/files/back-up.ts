@@ -68,7 +68,9 @@ async function writeTexts(copy: string, lost: readonly LostText[]): Promise<void
   const folders = new Set(lost.map(({ path }) => dirname(join(copy, path))));
   for (const folder of folders) await mkdir(folder, { recursive: true });
   const enqueue = createLimitedQueue(MAX_CONCURRENT_WRITES);
-  await Promise.all(lost.map((text) => enqueue(() => writeText(join(copy, text.path), text))));
+  const writing = lost.map((text) => enqueue(() => writeText(join(copy, text.path), text)));
+  await Promise.allSettled(writing); // after a failure the folder is deleted, in which nothing may appear any more
+  await Promise.all(writing);
   for (const folder of folders) await flushFolder(folder);
 }
 
