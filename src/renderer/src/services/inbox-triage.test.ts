@@ -29,7 +29,8 @@ function playVault() {
     readFileContent: async (path: string) => ({ content: inbox[path.replace('Inbox/', '')] ?? '' }),
     writeFile: async (path: string, text: string) => void (inbox[path.replace('Inbox/', '')] = text),
     updateFrontmatter: vi.fn(async (path: string, _data: object) => {
-      inbox[path.replace('Inbox/', '')] += ' (filed)';
+      const name = path.replace('Inbox/', '');
+      inbox[name] = `---\nreason: x\n---\n${inbox[name]}`;
     }),
     moveFile: vi.fn(async (path: string, target: string) => {
       const [name, isBack] = [path.replace(/.*\//, ''), target.startsWith('Inbox/')];
@@ -171,7 +172,7 @@ test('a note that was filed by mistake comes back as it was, with its proposal, 
     await reload();
     expect(row(`${name}.md`)).toMatchObject({ suggestion: analysis('Projects'), isMoving: false });
   }
-  expect(inbox).toEqual({ 'a.md': 'A', 'b.md': 'B (filed) and more', 'c.md': 'C' });
+  expect(inbox).toEqual({ 'a.md': 'A', 'b.md': '---\nreason: x\n---\nB and more', 'c.md': 'C' });
 });
 
 test('a note into which nothing can be written is moved all the same, to the folder that is there', async () => {

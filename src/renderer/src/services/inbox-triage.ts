@@ -202,8 +202,10 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
     await window.api.moveFile(path, target);
     const moveBack = async () => {
       await window.api.moveFile(target, path);
-      const isEdited = (await readText(path)) !== after; // then it keeps its new properties
-      if (before !== undefined && before !== after && !isEdited) await window.api.writeFile(path, before);
+      if (before === undefined || after === undefined || before === after) return;
+      // When somebody else has written into the note, it keeps its new properties.
+      const isOurs = bodyOf(before) === bodyOf(after) && (await readText(path)) === after;
+      if (isOurs) await window.api.writeFile(path, before);
     };
     return { unwritten, moveBack };
   }
@@ -271,6 +273,9 @@ export type InboxTriage = ReturnType<typeof createInboxTriage>;
 
 const without = (path: string, rows: InboxRow[]) => rows.filter(({ file }) => file.path !== path);
 
+/** The text without its properties. */
+const bodyOf = (content: string): string => extractFrontmatter(content).body.trim();
+
 /** Undefined when it cannot be read. */
 async function readText(path: string): Promise<string | undefined> {
   const { content, error } = await window.api.readFileContent(path);
@@ -328,7 +333,7 @@ function takeFiles(rows: InboxRow[], files: InboxFile[], kept: Record<string, Ke
  */
 function isOther(before: InboxFile, after: InboxFile): boolean {
   if (before.content === after.content) return false;
-  const [old, now] = [before, after].map(({ content }) => extractFrontmatter(content).body.trim());
+  const [old, now] = [before, after].map(({ content }) => bodyOf(content));
   if (!old || !now) return false;
   const length = Math.min(old.length, now.length);
   let same = 0;
