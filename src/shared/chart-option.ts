@@ -77,5 +77,17 @@ function findSeriesErrors(series: unknown, name: string, has: { dataset: boolean
   if (TYPES_ON_AXES.includes(type) && system === 'cartesian2d' && !has.axes) {
     return [textOf(FAILURES.chartNoAxes, { name })];
   }
+  if (
+    type === 'graph' &&
+    !series.coordinateSystem &&
+    !series.layout &&
+    !hasPlaces(series.data ?? series.nodes)
+  ) {
+    return [textOf(FAILURES.chartNoLayout, { name })];
+  }
   return errors;
 }
+
+/** Whether the nodes of a graph say where they stand. */
+const hasPlaces = (nodes: unknown): boolean =>
+  !Array.isArray(nodes) || nodes.some((node) => isRecord(node) && node.x !== undefined);

@@ -527,6 +527,9 @@ export const FAILURES = {
   chartIsMap: row('{name} 是地图，无法绘制，请换一种图表类型', {
     en: '{name} is a map, which cannot be drawn. Choose another type.',
   }),
+  chartNoLayout: row('{name} 需要 "layout": "force" 或 "circular"，或为每个节点指定 x 和 y', {
+    en: '{name} needs "layout": "force" or "circular", or x and y in each node',
+  }),
   chartUnknownSeries: row('Unknown series type', { zh: '未知的图表类型' }),
   diagramUnknown: row('No diagram type detected matching given configuration for text: {text}', {
     en: 'The first line names no kind of diagram that is known here',

@@ -23,6 +23,10 @@ test.each([
   ],
   ['{"series":[{"type":"bar","data":[1]}]}', ['series[0] 需要 xAxis 和 yAxis']],
   ['{"xAxis":[],"yAxis":{},"series":[{"type":"line","data":[1]}]}', ['series[0] 需要 xAxis 和 yAxis']],
+  [
+    '{"series":[{"type":"graph","nodes":[{"name":"a"}]}]}',
+    ['series[0] 需要 "layout": "force" 或 "circular"，或为每个节点指定 x 和 y'],
+  ],
   ['{"series":[{"type":"map","data":[]}]}', ['series[0] 是地图，无法绘制，请换一种图表类型']],
 ])('the chart %s is refused', async (option, errors) => {
   expect(await call(renderChartTool, { option })).toEqual({ valid: false, errors });
@@ -40,6 +44,7 @@ test.each([
   },
   { baseOption: { xAxis: {}, yAxis: {}, series: [{ type: 'bar', data: [1] }] }, options: [] },
   { series: [{ type: 'sankey', nodes: [], links: [] }] },
+  { series: [{ type: 'graph', layout: 'circular', nodes: [{ name: 'a' }] }] },
 ])('the chart %j comes back as it is', async (option) => {
   expect(await call(renderChartTool, { option: JSON.stringify(option) })).toMatchObject({
     valid: true,
