@@ -38,7 +38,7 @@ const PLATFORMS: Platform[] = [
     fields: [
       field('appId', 'App ID', { placeholder: 'cli_a1b2c3d4e5f60718' }),
       field('appSecret', 'App Secret'),
-      field('verificationToken', 'Verification Token', { zh: '验证 Token' }),
+      field('verificationToken', 'Verification Token', { zh: '验证 Token', isRequired: false }),
       field('encryptKey', 'Encrypt Key', { zh: '加密密钥', isRequired: false }),
     ],
     allowedIds: {
@@ -64,8 +64,8 @@ const PLATFORMS: Platform[] = [
       field('corpId', 'Corp ID'),
       field('agentId', 'Agent ID'),
       field('secret', 'Secret'),
-      field('token', 'Callback Token', { zh: '回调 Token' }),
-      field('encodingAESKey', 'EncodingAESKey'),
+      field('token', 'Callback Token', { zh: '回调 Token', isRequired: false }),
+      field('encodingAESKey', 'EncodingAESKey', { isRequired: false }),
     ],
   },
   {
