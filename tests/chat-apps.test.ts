@@ -55,7 +55,7 @@ test('a person sets up a Telegram bot and chats with the agent, and nobody else 
   await expect.poll(answers).toEqual([expect.stringContaining('Your Telegram ID: 7.')]);
   await card.sees('Nobody can use this bot yet.');
   await card.fill('Allowed IDs (whitelist) (optional)', '5，7');
-  await card.press('Enable', 'switch'); // saves too
+  await card.press('Save');
   const read = async () => (await app.api('channelsListConfig')).telegram;
   await expect.poll(read).toMatchObject({ enabled: true, options: { allowedChatIds: ['5', '7'] } });
 
@@ -81,6 +81,34 @@ test('a person sets up a Telegram bot and chats with the agent, and nobody else 
   await expect.poll(() => answers().at(-1)).toContain('You may not use this bot yet');
   expect((await app.api('conversationList')).filter(({ channelInfo }) => channelInfo)).toHaveLength(1);
   expect(app.output).not.toContain(telegram.token);
+});
+
+test('a bot that was stopped stays silent after the next start, and one that is removed is gone', async () => {
+  const { app, telegram } = await prepare();
+  const credentials = { botToken: telegram.token };
+  await app.api('channelsSaveConfig', 'telegram', { platform: 'telegram', enabled: false, credentials });
+  await app.page.goto('http://app.localhost/?view=channels');
+  const card = cardOf(app, 'Telegram');
+  const isSwitched = (isOn: boolean) =>
+    app.page.locator(`::-p-aria([name="Starts with Marigrove"][role="switch"])[aria-checked=${isOn}]`).wait();
+  await card.press('Start');
+  await card.sees('Connected');
+  await isSwitched(true);
+  await card.press('Stop');
+  await card.sees('Disconnected');
+
+  await app.restart();
+  expect(await app.api('channelsGetStatus')).toEqual([]);
+  await app.page.goto('http://app.localhost/?view=channels');
+  await card.press('Start');
+  await card.sees('Connected');
+  await card.fill('Bot Token', ' ');
+  await card.sees('stops this bot and deletes its settings');
+  await card.press('Save');
+  await card.sees('Disconnected');
+  expect(await app.api('channelsListConfig')).toEqual({});
+  await app.restart();
+  expect(await app.api('channelsGetStatus')).toEqual([]);
 });
 
 test('a Feishu chat appears at once in the open sidebar', async () => {

@@ -66,7 +66,7 @@ test('messages are answered through the bot that runs now, which keeps its count
   void channel?.say('hi');
   await manager.settled();
   expect(channel?.sent.map(({ text }) => text)).toEqual(['You said hi']);
-  await manager.restart('telegram');
+  await manager.restart('telegram', CONFIG);
   expect(manager.getStatus('telegram')).toMatchObject({ state: 'connected', inboundCount: 1 });
   await manager.stopAll();
   expect(manager.getAllStatus().map(({ state }) => state)).toEqual(['disconnected']);

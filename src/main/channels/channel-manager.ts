@@ -40,7 +40,7 @@ export class ChannelManager {
       editMessage: async (platform, ...edit) => channelOf(platform)?.editMessage(...edit),
       react: async (platform, ...reaction) => channelOf(platform)?.react(...reaction),
       typing: async (platform, target) => channelOf(platform)?.typing?.(target),
-      admits: (message) => channelOf(message.platform)?.admits(message) ?? true,
+      admits: (message) => this.admits(message),
     });
   }
 
@@ -74,8 +74,12 @@ export class ChannelManager {
     await this.inTurn(platform, () => this.channels.get(platform)?.disconnect());
   }
 
-  /** Connects the same bot again, with the credentials of its last start. */
-  async restart(platform: ChannelPlatform): Promise<void> {
+  /** Connects the bot again, which keeps its counters. Other credentials than those of its last start are another bot. */
+  async restart(platform: ChannelPlatform, config: ChannelConfig): Promise<void> {
+    if (!isDeepStrictEqual(this.credentials.get(platform), config.credentials)) {
+      await this.start(platform, config);
+      return;
+    }
     this.channels.get(platform)?.cancelConnecting();
     await this.inTurn(platform, async () => {
       await this.channels.get(platform)?.disconnect();
@@ -85,6 +89,10 @@ export class ChannelManager {
 
   async stopAll(): Promise<void> {
     await Promise.all([...this.channels.keys()].map((platform) => this.stop(platform)));
+  }
+
+  private admits(message: InboundMessage): boolean {
+    return this.channels.get(message.platform)?.admits(message) ?? true;
   }
 
   /** Removes a message from the disk, unless its answer could not be sent yet; then it resolves with false. */
@@ -103,7 +111,8 @@ export class ChannelManager {
         await answer(keepAnswer);
       } catch (error) {
         logger.error(`[inbound] AI 回复链路失败 (${platform}/${chatId}):`, error);
-        if (hasAnswer && !(error instanceof MessageRefused)) {
+        const mayArriveLater = !(error instanceof MessageRefused) && this.admits(message);
+        if (hasAnswer && mayArriveLater) {
           this.unanswered.postpone(message);
           this.onPostponed(platform);
           return false;
@@ -143,6 +152,11 @@ export class ChannelManager {
       if (!isSettled) return false;
     }
     return true;
+  }
+
+  /** Drops what the chats of a deleted bot are owed: the next bot of the platform is another one. */
+  async forgetOwed(platform: ChannelPlatform): Promise<void> {
+    await Promise.all(this.unanswered.owedTo(platform).map((message) => this.unanswered.remove(message)));
   }
 
   /** Resolves when every message that has arrived is answered. */

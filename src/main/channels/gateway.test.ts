@@ -15,8 +15,16 @@ import { summarizeSessions } from '../sessions/conversation-list';
 import { deleteConversation } from '../sessions/delete-conversation';
 import { saveModels, saveProviders } from '../settings/config-store';
 import { setVaultPath } from '../vault/current-vault';
-import { saveChannelConfig } from './channel-config-store';
-import { applyOptions, getManager, startChatApps } from './gateway';
+import { getChannelConfigs, saveChannelConfig } from './channel-config-store';
+import {
+  applyOptions,
+  deleteChannel,
+  getManager,
+  restartChannel,
+  startChannel,
+  startChatApps,
+  stopChannel,
+} from './gateway';
 
 beforeEach(() => {
   const sink: Partial<DesktopWindow> = { send: () => {}, sendGrowing: () => {}, isDestroyed: () => false };
@@ -240,3 +248,54 @@ test('a bot that could not connect is started again, until it connects', async (
   telegram.say('Me?');
   await expect.poll(() => telegram.texts().at(-1)).toContain('You may not use this bot yet');
 });
+
+const stateOf = () => getManager().getStatus('telegram').state;
+
+test('start and stop set the switch for the next start, and the last click counts', async () => {
+  const { telegram, stop, open } = await prepare();
+  await expect.poll(stateOf).toBe('connected');
+  const stored = getChannelConfigs().telegram;
+  telegram.fail('getMe', 'silence');
+  const started = startChannel('telegram');
+  await expect.poll(stateOf).toBe('connecting');
+  await Promise.all([started, stopChannel('telegram')]);
+  expect([stateOf(), getChannelConfigs().telegram]).toEqual(['disconnected', { ...stored, enabled: false }]);
+  await Promise.all([startChannel('telegram'), stopChannel('telegram'), startChannel('telegram')]);
+  expect([stateOf(), getChannelConfigs().telegram]).toEqual(['connected', stored]);
+  await stop();
+  open();
+  await expect.poll(stateOf).toBe('connected');
+});
+
+test('a restart takes the new token', async () => {
+  const { telegram, model } = await prepare();
+  await expect.poll(stateOf).toBe('connected');
+  const next = await startTelegramService();
+  onTestFinished(() => next.close());
+  vi.stubEnv('MARIGROVE_TELEGRAM_ADDRESS', next.address);
+  saveChannelConfig('telegram', { ...getChannelConfigs().telegram!, credentials: { botToken: next.token } });
+  await restartChannel('telegram');
+  model.reply('Here.');
+  telegram.say('Old one?');
+  next.say('New one?');
+  await expect.poll(next.texts).toEqual(['Here.']);
+  expect(telegram.texts()).toEqual([]);
+});
+
+test('a deleted bot stops at once, also one that waits for its next try, and answers nobody later', async () => {
+  const { telegram, model, stop, open } = await prepare();
+  telegram.fail('sendMessage', 'reset', 3);
+  model.reply('Late.');
+  telegram.say('Hello?');
+  await expect.poll(telegram.texts, { timeout: 9000 }).toHaveLength(3); // the answer is kept until it can be sent
+  const stored = getChannelConfigs().telegram!;
+  await deleteChannel('telegram');
+  expect([stateOf(), getChannelConfigs()]).toEqual(['disconnected', {}]);
+  await stop();
+  open();
+  telegram.say('Still there?');
+  saveChannelConfig('telegram', stored); // another bot, set up later
+  await startChannel('telegram');
+  model.reply('Now.');
+  await expect.poll(() => telegram.texts().slice(3)).toEqual(['Now.']);
+}, 20_000);

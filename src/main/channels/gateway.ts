@@ -5,7 +5,7 @@ import { endsWithin } from '../../shared/wait-at-most';
 import { log } from '../logging/logger';
 import { sendToAllWindows } from '../window/desktop';
 import { createChannelAgentResponder } from './channel-agent';
-import { getChannelConfigs } from './channel-config-store';
+import { deleteChannelConfig, getChannelConfigs, saveChannelConfig } from './channel-config-store';
 import { type ChannelFactory, ChannelManager } from './channel-manager';
 import { createChannel } from './create-channel';
 
@@ -63,8 +63,20 @@ async function sendOwed(platform: ChannelPlatform): Promise<void> {
   if (isSettled) resends.cancel(platform);
 }
 
-/** Starts the stored bot of a platform. Without one, nothing happens. */
+/** Stores whether a bot starts together with the program, and nothing else of it. The bot obeys also when that fails. */
+function storeSwitch(platform: ChannelPlatform, enabled: boolean): void {
+  const config = getChannelConfigs()[platform];
+  if (!config || config.enabled === enabled) return;
+  try {
+    saveChannelConfig(platform, { ...config, enabled });
+  } catch (error) {
+    logger.error(`The switch of ${platform} could not be stored:`, error);
+  }
+}
+
+/** Starts the stored bot of a platform, now and with the program. Without one, nothing happens. */
 export function startChannel(platform: ChannelPlatform): Promise<ChannelStatus> {
+  storeSwitch(platform, true);
   retries.cancel(platform);
   return startStored(platform);
 }
@@ -84,17 +96,30 @@ async function startAndLog(platform: ChannelPlatform): Promise<void> {
   }
 }
 
+/** Connects the bot of a platform again, with what is stored by now. */
 export async function restartChannel(platform: ChannelPlatform): Promise<void> {
   retries.cancel(platform);
-  await getManager().restart(platform);
+  const config = getChannelConfigs()[platform];
+  if (config) await getManager().restart(platform, config);
 }
 
+/** Stops the bot of a platform, until somebody starts it. */
 export async function stopChannel(platform: ChannelPlatform): Promise<void> {
+  storeSwitch(platform, false);
   wanted?.delete(platform);
   retries.cancel(platform);
   resends.cancel(platform);
   await getManager().stop(platform);
-  wanted?.delete(platform); // a status that was told meanwhile may have added it again
+  // A status that was told meanwhile may have added it again, but so may somebody who has started the bot.
+  if (!getChannelConfigs()[platform]?.enabled) wanted?.delete(platform);
+}
+
+/** Deletes the record of a bot, which stops at once. Its conversations stay. */
+export async function deleteChannel(platform: ChannelPlatform): Promise<void> {
+  deleteChannelConfig(platform);
+  applyOptions(platform, undefined); // without an access list, nobody gets an answer any more
+  await stopChannel(platform);
+  await getManager().forgetOwed(platform);
 }
 
 /** Applies a changed access list to the running channel. Changed credentials only apply after the next start. */

@@ -31,8 +31,9 @@ test('requests of the window never reject, and a save answers with what is store
   vi.spyOn(store, 'set').mockImplementation(() => {
     throw new Error('No space left on the disk');
   });
-  const changed = { ...config, enabled: true };
-  expect(await ask(IPC_CHANNELS.CHANNELS_SAVE_CONFIG, 'discord', changed)).toEqual({ discord: config });
+  const started = { ...config, enabled: true };
+  expect(await ask(IPC_CHANNELS.CHANNELS_SAVE_CONFIG, 'discord', config)).toEqual({ discord: started });
+  expect(await ask(IPC_CHANNELS.CHANNELS_STOP, 'discord')).toMatchObject({ state: 'disconnected' });
   vi.restoreAllMocks();
 
   expect(
@@ -40,6 +41,5 @@ test('requests of the window never reject, and a save answers with what is store
   ).toHaveProperty('other');
   expect(await ask(IPC_CHANNELS.CHANNELS_START, 'other')).toMatchObject({ state: 'disconnected' });
   await ask(IPC_CHANNELS.CHANNELS_DELETE_CONFIG, 'other');
-  expect(await ask(IPC_CHANNELS.CHANNELS_LIST_CONFIG)).toEqual({ discord: config });
-  expect(await ask(IPC_CHANNELS.CHANNELS_STOP, 'discord')).toMatchObject({ state: 'disconnected' });
+  expect(await ask(IPC_CHANNELS.CHANNELS_LIST_CONFIG)).toEqual({ discord: started });
 });

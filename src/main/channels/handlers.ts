@@ -4,9 +4,16 @@ import type { ChannelPlatform, ChannelTestResult } from '../../shared/types/im-c
 import { answerOrElse } from '../ipc/answer-or-else';
 import { handle } from '../ipc/handle';
 import { log } from '../logging/logger';
-import { deleteChannelConfig, getChannelConfigs, saveChannelConfig } from './channel-config-store';
+import { getChannelConfigs, saveChannelConfig } from './channel-config-store';
 import { createChannel } from './create-channel';
-import { applyOptions, getManager, restartChannel, startChannel, stopChannel } from './gateway';
+import {
+  applyOptions,
+  deleteChannel,
+  getManager,
+  restartChannel,
+  startChannel,
+  stopChannel,
+} from './gateway';
 
 const logger = log.scope('channels');
 
@@ -22,9 +29,8 @@ export function registerChannelHandlers(): void {
     return orElse('save config', save, getChannelConfigs);
   });
   handle(IPC_CHANNELS.CHANNELS_DELETE_CONFIG, (platform) => {
-    const remove = () => {
-      deleteChannelConfig(platform);
-      applyOptions(platform, undefined); // a bot without an access list admits nobody
+    const remove = async () => {
+      await deleteChannel(platform);
       return getChannelConfigs();
     };
     return orElse('delete config', remove, getChannelConfigs);

@@ -32,6 +32,7 @@ export class UnansweredMessages {
 
   remove(message: InboundMessage): Promise<void> {
     this.answers.delete(message);
+    this.owed.delete(message);
     return this.save();
   }
 

@@ -29,13 +29,15 @@ async function open(stored: ChannelConfigMap = {}, status?: ChannelStatus) {
     channelsListConfig: async () => configs,
     channelsGetStatus: async () => (status ? [status] : []),
     channelsSaveConfig: async (platform, config) => (configs = { ...configs, [platform]: config }),
+    channelsDeleteConfig: async (platform) => (configs = { ...configs, [platform]: undefined }),
   });
   render(<ChannelsView />);
   const telegram = within(await screen.findByRole('region', { name: 'Telegram' }));
   const fill = (name: RegExp, value: string) =>
     fireEvent.change(telegram.getByLabelText(name), { target: { value } });
   const press = (name: string) => fireEvent.click(telegram.getByRole('button', { name }));
-  return { bridge, telegram, fill, press };
+  const flip = () => fireEvent.click(telegram.getByRole('switch', { name: 'Starts with Marigrove' }));
+  return { bridge, telegram, fill, press, flip };
 }
 
 const TELEGRAM: ChannelConfig = {
@@ -59,9 +61,6 @@ test('saving stores what was typed, and keeps the options that are not shown', a
   const { bridge, telegram, fill, press } = await open({ telegram: TELEGRAM });
   expect(telegram.getByLabelText(/^Allowed IDs/)).toHaveProperty('value', '1, 2');
   fill(/^Allowed IDs/, ' , ');
-  fill(/^Bot Token/, ' ');
-  press('Save');
-  expect([told, bridge.callsOf('channelsSaveConfig')]).toEqual([['! Telegram: Bot Token is required'], []]);
   fill(/^Bot Token/, ' 2:b ');
   telegram.getByText(/^Not saved yet/);
   press('Save');
@@ -71,6 +70,48 @@ test('saving stores what was typed, and keeps the options that are not shown', a
   expect(bridge.callsOf('channelsSaveConfig')).toEqual([
     ['telegram', { ...TELEGRAM, credentials: { botToken: ' 2:b ' }, options }],
   ]);
+});
+
+test('saving without credentials deletes the bot, after the card has said so', async () => {
+  const { bridge, telegram, fill, press, flip } = await open({ telegram: TELEGRAM });
+  const warning = /^Without credentials, "Save" stops this bot/;
+  expect(telegram.queryByText(warning)).toBeNull();
+  fill(/^Bot Token/, ' ');
+  telegram.getByText(warning);
+  flip(); // which deletes nothing
+  await waitFor(() => expect(telegram.queryByText(warning)).toBeNull());
+  expect(bridge.callsOf('channelsSaveConfig')).toEqual([['telegram', { ...TELEGRAM, enabled: false }]]);
+  fill(/^Bot Token/, '');
+  press('Save');
+  await waitFor(() => expect(told).toEqual(['Bot deleted']));
+  expect(bridge.callsOf('channelsDeleteConfig')).toEqual([['telegram']]);
+  expect(telegram.getByLabelText(/^Allowed IDs/)).toHaveProperty('value', '');
+  press('Save');
+  expect(told.at(-1)).toBe('! Telegram: Bot Token is required');
+});
+
+test('the card shows and keeps the switch as a start or stop has set it, also in another window', async () => {
+  const { bridge, telegram, fill, press } = await open({ telegram: TELEGRAM }, statusOf('connected'));
+  const stopped = { telegram: { ...TELEGRAM, enabled: false } };
+  bridge.play({ channelsListConfig: async () => stopped });
+  fill(/^Bot Token/, '2:b');
+  press('Save'); // before the status has changed
+  await waitFor(() => expect(told).toEqual(['Channel config saved']));
+  expect(bridge.callsOf('channelsSaveConfig')).toMatchObject([['telegram', { enabled: false }]]);
+  bridge.play({ channelsListConfig: async () => ({ telegram: TELEGRAM }) });
+  act(() => bridge.fire('onChannelsStatusChanged', [statusOf('connecting')]));
+  await telegram.findByRole('switch', { checked: true });
+});
+
+test('the result of a test goes when what it was about changes', async () => {
+  const { bridge, telegram, fill, press } = await open();
+  bridge.play({ channelsTest: async () => ({ success: false, message: '尚未配置该平台' }) });
+  press('Test');
+  await telegram.findByText(/^This platform is not set up yet/);
+  fill(/^Bot Token/, '1:a');
+  press('Save');
+  await waitFor(() => expect(told.at(-1)).toBe('Channel config saved'));
+  expect(telegram.queryByText(/^This platform is not set up yet/)).toBeNull();
 });
 
 test('no success is announced that was none', async () => {

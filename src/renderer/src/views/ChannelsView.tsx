@@ -43,6 +43,11 @@ export function ChannelsView() {
     const unsubscribe = window.api.onChannelsStatusChanged((changed) => {
       hasNews = true;
       setStatuses(changed ?? []);
+      // Start and stop, also those of another window, set the stored switch.
+      window.api.channelsListConfig().then(
+        (stored) => isOpen && setConfigs(stored ?? {}),
+        (error: unknown) => logger.error('load failed:', error),
+      );
     });
     return () => {
       isOpen = false;

@@ -48,7 +48,11 @@ export function ChannelButtons({ channel, state, text }: ChannelButtonsProps) {
       {isRunning
         ? button('restart', 'restarting', { icon: <RotateCw /> })
         : button('start', 'starting', { icon: <Play />, variant: 'secondary' })}
-      {channel.isUnsaved && <span className="text-xs text-muted-foreground">{text.unsaved}</span>}
+      {channel.isEmptied ? (
+        <span className="text-xs text-warning">{text.saveDeletes}</span>
+      ) : (
+        channel.isUnsaved && <span className="text-xs text-muted-foreground">{text.unsaved}</span>
+      )}
     </div>
   );
 }

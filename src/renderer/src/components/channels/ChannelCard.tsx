@@ -13,7 +13,7 @@ import { useLanguage } from '../../lib/language';
 import { Badge } from '../ui/Badge';
 import { Input } from '../ui/Input';
 import { Toggle } from '../ui/Toggle';
-import { editsOf, getStatusStyle, parseAllowedIds } from './channel-config';
+import { editsOf, getStatusStyle, hasCredentials, parseAllowedIds } from './channel-config';
 import { CHANNEL_TEXT, type ChannelText } from './channel-texts';
 import { ChannelButtons } from './ChannelButtons';
 import { describeProblem, describeSuccess } from './describe-problem';
@@ -38,8 +38,7 @@ export function ChannelCard({ platform, config, status, onConfigs, onStatus }: C
   const stored = editsOf(config);
   const { fields, allowedIds, inboundSupported, icon: Icon } = platform;
   const titleId = useId();
-  const isEnabled = config?.enabled ?? false;
-  const isConfigured = Object.values(edits.credentials).some((value) => value.trim() !== '');
+  const isConfigured = hasCredentials(edits);
 
   return (
     <section aria-labelledby={titleId} className="ui-card">
@@ -56,12 +55,10 @@ export function ChannelCard({ platform, config, status, onConfigs, onStatus }: C
           <Counter label={text.inbound} icon={<ArrowDown />} count={status?.inboundCount} />
           <Counter label={text.outbound} icon={<ArrowUp />} count={status?.outboundCount} />
         </span>
-        <Toggle
-          on={isEnabled}
-          aria-label={text.enable}
-          data-tip={isEnabled ? text.enabled : text.disabled}
-          onClick={() => void channel.toggleEnabled()}
-        />
+        <label className="flex items-center gap-2 text-xs">
+          {text.startsWithProgram}
+          <Toggle on={config?.enabled ?? false} onClick={() => void channel.toggleEnabled()} />
+        </label>
       </header>
 
       <div className="flex flex-col gap-4 p-4">

@@ -19,6 +19,9 @@ export const editsOf = (config: ChannelConfig | undefined): ChannelEdits => ({
   allowedIds: config?.options?.allowedChatIds?.join(', ') ?? '',
 });
 
+export const hasCredentials = ({ credentials }: ChannelEdits): boolean =>
+  Object.values(credentials).some((value) => value.trim() !== '');
+
 /** The record to store. Options that the screen does not show are kept. */
 export function toConfig(
   platform: ChannelPlatform,

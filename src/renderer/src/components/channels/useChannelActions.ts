@@ -13,7 +13,7 @@ import { messageOf } from '../../../../shared/values';
 import { useDraft } from '../../hooks/useDraft';
 import { useLanguage } from '../../lib/language';
 import { createLogger } from '../../lib/logger';
-import { editsOf, toConfig } from './channel-config';
+import { editsOf, hasCredentials, toConfig } from './channel-config';
 import { CHANNEL_TEXT } from './channel-texts';
 import type { Platform } from './platforms';
 
@@ -39,27 +39,39 @@ export function useChannelActions({ platform, config, onConfigs, onStatus }: Cha
   const [busy, setBusy] = useState<BusyAction>();
   const [testResult, setTestResult] = useState<ChannelTestResult>();
 
-  /** Resolves with whether it was stored. The main process answers with what is stored then, also after a failure. */
-  const store = (enabled: boolean): Promise<boolean> =>
+  /** Without any credentials left, "Save" deletes the bot. */
+  const isEmptied = () => hasCredentials(editsOf(config)) && !hasCredentials(draft.latest());
+
+  /** Stores the record, or deletes it. The main process answers with what is stored then, also after a failure. */
+  const send = async (record: ChannelConfig | undefined): Promise<boolean> => {
+    setTestResult(undefined); // it was about what was stored before
+    const { channelsSaveConfig, channelsDeleteConfig } = window.api;
+    const configs = await (record ? channelsSaveConfig(id, record) : channelsDeleteConfig(id));
+    onConfigs(configs ?? {});
+    const isStored = JSON.stringify(configs?.[id]) === JSON.stringify(record);
+    if (!isStored) toast.error(text.saveFailed);
+    return isStored;
+  };
+
+  const store = (toggled?: boolean): Promise<boolean> =>
     draft.save(async (typed) => {
-      const sent = toConfig(id, enabled, typed, config);
-      const configs = await window.api.channelsSaveConfig(id, sent);
-      onConfigs(configs ?? {});
-      const isStored = JSON.stringify(configs?.[id]) === JSON.stringify(sent);
-      if (!isStored) toast.error(text.saveFailed);
-      return isStored;
+      const credentials = isEmptied() ? { ...config?.credentials } : typed.credentials; // the switch deletes none
+      const stored = (await window.api.channelsListConfig())?.[id]; // the bot may just have been started or stopped
+      return send(toConfig(id, toggled ?? stored?.enabled ?? false, { ...typed, credentials }, stored));
     });
 
   const save = async () => {
     const { credentials } = draft.latest();
+    const deletes = isEmptied();
     const missing = platform.fields.find(({ key, isRequired }) => isRequired && !credentials[key]?.trim());
-    if (missing) {
+    if (missing && !deletes) {
       const name = CHANNEL_PLATFORM_LABELS[id]?.[language] ?? id;
       return void toast.error(`${name}: ${missing.label[language]}${text.isRequired}`);
     }
     setBusy('saving');
     try {
-      if (await store(config?.enabled ?? false)) toast.success(text.saved);
+      if (await (deletes ? draft.save(() => send(undefined)) : store()))
+        toast.success(deletes ? text.deleted : text.saved);
     } catch (error) {
       logger.error('save failed:', error);
       toast.error(text.saveFailed);
@@ -101,6 +113,7 @@ export function useChannelActions({ platform, config, onConfigs, onStatus }: Cha
     request: () => Promise<ChannelStatus>,
   ) => {
     setBusy(doing);
+    setTestResult(undefined);
     try {
       const status = await request();
       onStatus(status);
@@ -118,6 +131,7 @@ export function useChannelActions({ platform, config, onConfigs, onStatus }: Cha
   return {
     edits,
     isUnsaved: draft.isChanged,
+    isEmptied: isEmptied(),
     editCredential: (key: string, value: string) =>
       edit({ credentials: { ...draft.latest().credentials, [key]: value } }),
     editAllowedIds: (allowedIds: string) => edit({ allowedIds }),
