@@ -2,6 +2,8 @@ import { fireEvent, render, screen } from '@testing-library/react';
 import { toast } from 'sonner';
 import { expect, test, vi } from 'vitest';
 
+import { playBridge } from '../../../../../../../tests/support/window/played-bridge';
+import { DEFAULT_GOAL_SETTINGS } from '../../../../../../shared/default-settings';
 import type { Goal } from '../../../../../../shared/types/goals';
 import { GoalStatusBar } from './GoalStatusBar';
 
@@ -49,17 +51,22 @@ test('with goal mode switched off the field closes, and the person learns why no
   expect(screen.queryByRole('textbox')).toBeNull();
 });
 
-test.each<[state: Partial<Goal>, isAnswering: boolean, said: string]>([
+test.each<[state: Partial<Goal>, isAnswering: boolean, said: string, enabled?: boolean]>([
   [{ status: 'active', pausedReason: 'turn_budget' }, true, 'In progress'], // it was resumed
   [{ status: 'active' }, false, 'Goes on with your next message'],
+  [{ status: 'active' }, false, 'Goal mode is switched off', false],
   [{ status: 'paused', pausedReason: 'user' }, false, 'Paused'],
   [{ status: 'paused', pausedReason: 'turn_budget' }, true, 'Paused: all turns are used'],
-])('a goal that is %j is told as it stands, with an agent at work: %s', (state, isAnswering, said) => {
-  const goal = { description: 'Sort the inbox', turnsUsed: 1, turnBudget: 2, ...state } as Goal;
-  const nothing = { onSet: async () => null, onControl: async () => {}, onDone: () => {} };
-  render(<GoalStatusBar goal={goal} conversationId="a" isAnswering={isAnswering} {...nothing} />);
-  expect(screen.getByText(said)).toBeTruthy();
-});
+])(
+  'a goal that is %j is told as it stands, with an agent at work: %s',
+  async (state, isAnswering, said, enabled = true) => {
+    playBridge({ goalGetSettings: async () => ({ ...DEFAULT_GOAL_SETTINGS, enabled }) });
+    const goal = { description: 'Sort the inbox', turnsUsed: 1, turnBudget: 2, ...state } as Goal;
+    const nothing = { onSet: async () => null, onControl: async () => {}, onDone: () => {} };
+    render(<GoalStatusBar goal={goal} conversationId="a" isAnswering={isAnswering} {...nothing} />);
+    expect(await screen.findByText(said)).toBeTruthy();
+  },
+);
 
 test('a goal that is being typed stays with its conversation', () => {
   const bar = (conversationId: string) => (

@@ -3,6 +3,7 @@ import { toast } from 'sonner';
 
 import type { Goal, GoalAction } from '../../../../../../shared/types/goals';
 import { useDraft } from '../../../../hooks/useDraft';
+import { useLoaded } from '../../../../hooks/useLoaded';
 import { isComposing } from '../../../../lib/composing';
 import { getLanguage, useText } from '../../../../lib/language';
 import { reportUnsaved } from '../../../../lib/report-unsaved';
@@ -102,8 +103,10 @@ function StatusLine({
   onDone,
 }: { goal: Goal } & Pick<GoalStatusBarProps, 'isAnswering' | 'onControl' | 'onDone'>) {
   const text = useText(TEXT);
+  const { value: settings } = useLoaded(() => window.api.goalGetSettings());
   const { status, description, turnsUsed, turnBudget, doneSummary } = goal;
-  const state = describeState(goal, isAnswering, text);
+  const isOff = status === 'active' && settings?.enabled === false;
+  const state = isOff ? text.off : describeState(goal, isAnswering, text);
   const Icon = STATUS_ICON[status];
   const share = Math.min(100, Math.round((turnsUsed / turnBudget) * 100));
   return (
@@ -112,7 +115,7 @@ function StatusLine({
       <span className="max-w-[45%] min-w-16 shrink-[9] truncate font-medium" data-tip={description}>
         {description}
       </span>
-      <span className="truncate text-muted-foreground" data-tip={state}>
+      <span className="truncate text-muted-foreground" data-tip={isOff ? text.whereToSwitch : state}>
         {state}
       </span>
       <span className="shrink-0 text-faint tabular-nums">{text.turns(turnsUsed, turnBudget || '∞')}</span>
