@@ -1,11 +1,19 @@
 import { Type } from 'typebox';
 
-import { createCanvas, publishCanvas, readCanvas, updateCanvas } from '../canvas/canvas-service';
+import {
+  createCanvas,
+  ownIdentifier,
+  publishCanvas,
+  readCanvas,
+  updateCanvas,
+} from '../canvas/canvas-service';
 import { callingSession } from './calling-session';
 import { defineTool } from './define-tool';
 import { seenFiles } from './seen-files';
 
 const identifierOf = Type.String({ description: 'Canvas identifier' });
+/** The canvas that a call means. */
+const meant = (identifier: string) => ownIdentifier(identifier, callingSession()?.getSessionId());
 const notFound = (identifier: string) => ({ error: `Canvas not found: ${identifier}` });
 
 export const createCanvasTool = defineTool({
@@ -34,7 +42,7 @@ export const readCanvasTool = defineTool({
   parallel: true,
   failsCall: true,
   async run({ identifier }) {
-    const canvas = await readCanvas(identifier);
+    const canvas = await readCanvas(await meant(identifier));
     if (!canvas) return notFound(identifier);
     const { title, status, updatedAt } = canvas.meta;
     return { identifier: canvas.meta.identifier, title, content: canvas.content, status, updatedAt };
@@ -51,7 +59,7 @@ export const updateCanvasTool = defineTool({
   }),
   failsCall: true,
   async run({ identifier, content }) {
-    const canvas = await updateCanvas(identifier, content);
+    const canvas = await updateCanvas(await meant(identifier), content);
     if (!canvas) return notFound(identifier);
     return { identifier: canvas.meta.identifier, updatedAt: canvas.meta.updatedAt };
   },
@@ -67,5 +75,5 @@ export const publishCanvasTool = defineTool({
   }),
   failsCall: true,
   run: async ({ identifier, targetFolder }) =>
-    (await publishCanvas(identifier, targetFolder, seenFiles())) ?? notFound(identifier),
+    (await publishCanvas(await meant(identifier), targetFolder, seenFiles())) ?? notFound(identifier),
 });

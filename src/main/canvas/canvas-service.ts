@@ -47,6 +47,13 @@ export const createCanvas = (params: Partial<CanvasCreateParams>): Promise<Canva
     return canvas;
   });
 
+/** A model may still say "plan" when its canvas was called "plan-2", because another conversation has a "plan". */
+export async function ownIdentifier(identifier: string, conversationId?: string): Promise<string> {
+  if (!conversationId || !isFileStem(identifier)) return identifier;
+  const { id, replaced } = await placeFor(await getCanvasDir(), identifier, conversationId);
+  return replaced ? id : identifier;
+}
+
 export async function readCanvas(identifier: string, conversationId?: string): Promise<CanvasRecord | null> {
   const canvas = await readCanvasFile(await getCanvasDir(), identifier);
   const isOfOther = conversationId && canvas?.meta.conversationId !== conversationId;

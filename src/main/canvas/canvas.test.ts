@@ -20,6 +20,7 @@ import { answerRequest } from '../ipc/handle';
 import { MarigroveSessionManager } from '../sessions/session-manager';
 import { setConfig } from '../settings/config-store';
 import { setVaultPath } from '../vault/current-vault';
+import { ownIdentifier } from './canvas-service';
 import { registerCanvasHandlers } from './handlers';
 
 registerCanvasHandlers();
@@ -154,6 +155,8 @@ test('a canvas replaces only one of its own conversation, and only its own note'
   });
   expect([await publish('plan'), await publish('plan-2')]).toEqual(['Plan.md', 'Plan 2.md']);
   expect([read('Plan.md').slice(-4), read('Plan 2.md').slice(-5)]).toEqual(['four', 'three']);
+  const meant = ['a', 'b', 'c'].map((conversation) => ownIdentifier('plan', conversation));
+  expect(await Promise.all(meant)).toEqual(['plan', 'plan-2', 'plan']);
 });
 
 test('what a person has written into a published note is not replaced unseen', async () => {
