@@ -7,14 +7,15 @@ const TEXT = {
     quote: (title: string) => `“${title}”`,
     more: (count: number) => `${count} more`,
     deleted: (titles: string) =>
-      `${titles} will be deleted for good. Canvases, memories and long results of sub-agents stay.`,
+      `${titles} will be deleted for good. Pictures, recordings, canvases, memories and long results of sub-agents stay.`,
     confirmLabel: 'Delete',
   },
   zh: {
     title: (count: number) => (count === 1 ? '确定删除此对话？' : `确定删除 ${count} 个对话？`),
     quote: (title: string) => `「${title}」`,
     more: (count: number) => `另外 ${count} 个对话`,
-    deleted: (titles: string) => `${titles}将被永久删除，但画布、记忆和子 Agent 的较长结果会保留。`,
+    deleted: (titles: string) =>
+      `${titles}将被永久删除，但图片、音频、画布、记忆和子 Agent 的较长结果会保留。`,
     confirmLabel: '删除',
   },
 };
