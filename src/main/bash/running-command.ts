@@ -88,7 +88,7 @@ export function startCommand(
 
 async function followProcesses(child: ChildProcess, ended: Promise<CommandEnd>): Promise<void> {
   const pipe = child.stdio[4] as Socket | null | undefined; // closes when the last process has ended
-  const closed = pipe && once(pipe.resume().unref(), 'close');
+  const closed = pipe && once(pipe.resume().unref(), 'close').catch(() => {}); // broken is closed, too
   const { error } = await ended;
   if (!error) await closed;
 }

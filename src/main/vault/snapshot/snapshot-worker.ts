@@ -26,6 +26,8 @@ type KnownNote = Pick<ReadNote, 'times' | 'mode' | 'hash'>;
 /** From so many notes on, other threads help to read them. */
 const MANY_NOTES = 2000;
 const HELPERS = 2;
+/** Idle threads only hold memory. */
+const IDLE_TIMEOUT_MS = 60_000;
 const BATCH_NOTES = 100;
 /** Some file systems count time in steps of two seconds: a note may change once more within one of them. */
 const SETTLED_MS = 3000;
@@ -50,11 +52,13 @@ const tasks = {
     identity = fileIdentity(vault);
     db ??= openSnapshot();
     const paths = listNotes(vault);
+    startHelpers(paths.length);
     const changed = await findChanged(paths);
     const present = new Set(paths);
     const gone = [...notes.keys()].filter((path) => !present.has(path));
     const backup = changed.length + gone.length > 0 ? await replaceTexts(db, changed, gone) : undefined;
     if (isNextRunning !== isCommandRunning) markRunning(isNextRunning);
+    idleTimer = setTimeout(stopHelpers, IDLE_TIMEOUT_MS).unref();
     return backup;
   },
 
@@ -153,17 +157,26 @@ async function replaceTexts(
   return backup;
 }
 
-type Ask = ReturnType<typeof startThread<ReadNotesTasks>>['ask'];
-let helpers: Ask[] = [];
+const startHelper = () => startThread<ReadNotesTasks>(scriptUrl, undefined);
+let helpers: ReturnType<typeof startHelper>[] = [];
+let idleTimer: NodeJS.Timeout | undefined;
+
+function startHelpers(noteCount: number): void {
+  clearTimeout(idleTimer);
+  if (noteCount < MANY_NOTES || helpers.length > 0) return;
+  helpers = Array.from({ length: HELPERS }, startHelper);
+}
+
+function stopHelpers(): void {
+  for (const helper of helpers) void helper.stop();
+  helpers = [];
+}
 
 async function findChanged(paths: readonly string[]): Promise<readonly string[]> {
-  if (paths.length > MANY_NOTES && helpers.length === 0) {
-    helpers = Array.from({ length: HELPERS }, () => startThread<ReadNotesTasks>(scriptUrl, undefined).ask);
-  }
   if (notes.size === 0) return paths;
   const [own = [], ...others] = inSlices(paths, Math.ceil(paths.length / (helpers.length + 1)));
   const asked = others.map(async (slice, index) =>
-    helpers[index]?.('readTimes', vault, slice.join(SEPARATOR)),
+    helpers[index]?.ask('readTimes', vault, slice.join(SEPARATOR)),
   );
   const found = [readTimes(vault, own.join(SEPARATOR)), ...(await Promise.all(asked))];
   return [own, ...others].flatMap((slice, index) => {
@@ -182,7 +195,7 @@ async function findChanged(paths: readonly string[]): Promise<readonly string[]>
 async function* readInBatches(paths: readonly string[]): AsyncGenerator<ReadNote[]> {
   const waiting = inSlices(paths, BATCH_NOTES).map((slice) => slice.join(SEPARATOR));
   const readNext = (batch: string, index: number) => {
-    const answer = helpers[index % helpers.length]?.('readNotes', vault, batch);
+    const answer = helpers[index % helpers.length]?.ask('readNotes', vault, batch);
     answer?.catch(() => {}); // it is thrown where it is awaited
     return answer ?? readNotes(vault, batch);
   };
