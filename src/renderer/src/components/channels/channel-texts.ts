@@ -2,7 +2,7 @@ import type { Language } from '../../../../shared/types/settings';
 
 const en = {
   title: 'Channels',
-  desc: 'Configure bidirectional message gateways for Feishu, Telegram and more to route external chats into AI. Feishu and Telegram support full bidirectional messaging.',
+  desc: 'Configure bidirectional message gateways for Feishu and Telegram to route external chats into AI.',
   bannerTop: 'Bots work in Feishu and Telegram. For the other platforms only the credentials are checked.',
   inboundPendingHint: 'Only checks the credentials. No message is received or sent.',
   morePlatforms: 'More platforms (credentials only)',
@@ -55,7 +55,7 @@ const en = {
 
 const zh: typeof en = {
   title: '通道管理',
-  desc: '配置飞书 / Telegram 等平台的双向消息网关，将外部聊天接入 AI。飞书与 Telegram 已支持完整双向消息。',
+  desc: '配置飞书与 Telegram 的双向消息网关，将外部聊天接入 AI。',
   bannerTop: '飞书与 Telegram 支持双向消息，其他平台仅校验凭据。',
   inboundPendingHint: '仅校验凭据，不会收发消息。',
   morePlatforms: '更多平台（仅校验凭据）',
