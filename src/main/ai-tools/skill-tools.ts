@@ -48,7 +48,7 @@ export const listSkillsTool = defineTool({
   name: 'list_skills',
   label: 'List Skills',
   description:
-    'List all Marigrove skills, also those that are switched off or not meant for this chat. Use only the ones that your instructions name, unless the user asks for another.',
+    'List all Marigrove skills, also those that are switched off or not meant for this chat. Where your instructions list skills, use only those, unless the user asks for another.',
   parameters: Type.Object({}),
   parallel: true,
   failure: FAILURES.skillListFailed,
