@@ -31,6 +31,7 @@ const fileOf = (vault: string, taskId: string) => join(folderIn(vault), `${taskI
 
 /** Stores a task in the vault for a day, because the conversation may ask for it after a restart. Never rejects. */
 export async function keepTask(vault: string, task: TaskState): Promise<void> {
+  if (!vault) return;
   const { taskId, command, status, exitCode, elapsed, output } = task;
   const { text, totalBytes } = output;
   const record = { command, status, exitCode, elapsedMs: elapsed(), totalBytes, text };
