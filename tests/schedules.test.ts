@@ -110,7 +110,7 @@ test('the next start tells what was missed while the program was closed, until t
     settings: { ...modelSettings(model), schedule, language: 'en' },
   });
   const notices = () => later.page.$$eval('.ui-toast', (toasts) => toasts.map((one) => one.textContent));
-  const notice = expect.stringMatching(/^Missed, because.*Pay the rent \([^)]*\)Close$/);
+  const notice = expect.stringMatching(/^Missed while.*Pay the rent \([^)]*\)Close$/);
   await expect.poll(notices).toEqual([notice]);
   await later.restart();
   await expect.poll(notices).toEqual([notice]);

@@ -157,8 +157,8 @@ test('a time that no timer can wait for is kept and met', async () => {
   expect(runs).toEqual([40 * DAY]);
 });
 
-test('after sleep, a recent run is caught up within a minute and an old one is dropped', async () => {
-  const { runs, create } = start();
+test('after sleep, a recent run is caught up within a minute and an old one is marked as missed', async () => {
+  const { service, runs, create } = start();
   create(dailyAt9);
   setClock(10 * HOUR);
   await pass(MIN);
@@ -166,6 +166,10 @@ test('after sleep, a recent run is caught up within a minute and an old one is d
   setClock(DAY + 12 * HOUR);
   await pass(MIN);
   expect(runs).toHaveLength(1);
+  expect(service.listJobs()).toMatchObject([{ missedAt: MIDNIGHT + DAY + 9 * HOUR }]); // the window tells it
+  setClock(11 * HOUR); // it was the clock
+  await pass(MIN);
+  expect(service.listJobs()[0]).not.toHaveProperty('missedAt');
 });
 
 test('a clock that is set back makes nothing run early or twice', async () => {
@@ -284,14 +288,13 @@ test.each<[string, JobSchedule, Partial<ScheduleJob>, missedAt: number | undefin
   expect(getScheduleStore().jobs[0]?.missedAt).toBe(due === undefined ? undefined : MIDNIGHT + due);
 });
 
-test('what was missed while the jobs were switched off or the computer slept is not marked', async () => {
+test('what was missed while the jobs were switched off is not marked', async () => {
   store(dailyAt9, { nextRunAt: -15 * HOUR });
   setScheduleStore({ ...getScheduleStore(), enabled: false });
   const { service } = start();
   service.toggleEnabled(true);
-  setClock(15 * HOUR);
   await pass(MIN);
-  expect(service.getJob('job')).toMatchObject({ runCount: 0, nextRunAt: MIDNIGHT + 33 * HOUR });
+  expect(service.getJob('job')).toMatchObject({ runCount: 0, nextRunAt: MIDNIGHT + 9 * HOUR });
   expect(service.getJob('job')).not.toHaveProperty('missedAt');
 });
 

@@ -85,7 +85,6 @@ export class ScheduleService {
     for (const { id, status, lastRunAt = 0, nextRunAt = 0 } of this.#store.jobs) {
       if (status === 'done' && nextRunAt > Math.max(lastRunAt, Date.now())) this.#expired.add(id);
     }
-    this.#markMissed(Date.now());
     this.#checkClock();
     return () => this.#stop(stopping);
   }
@@ -237,18 +236,6 @@ export class ScheduleService {
     return unscheduled;
   }
 
-  /**
-   * Of the jobs that were due while the program was closed, marks those that are too late to be caught up. An interval
-   * names no time that could be missed, and soon comes again.
-   */
-  #markMissed(now: number): void {
-    for (const job of this.#waitingJobs()) {
-      const { nextRunAt = Infinity, schedule } = job;
-      if (nextRunAt > now || isDue(now, job) || !namesHour(schedule)) continue;
-      this.#replace({ ...job, missedAt: nextRunAt });
-    }
-  }
-
   /** Starts the jobs that are due, and sets the timer for the next check. */
   #checkClock(): void {
     clearTimeout(this.#timer);
@@ -275,14 +262,18 @@ export class ScheduleService {
       logger.info('Due since', formatDelay(now - nextRunAt), 'and running now:', name);
       return this.#startRun(job, now - nextRunAt > MISSED_MS);
     }
-    if (nextRunAt <= now) logger.debug('Missed beyond grace, waiting for the next time:', name);
-    const checked = this.#armAt(reviseNextRunAt(now, job), job);
+    const isMissed = nextRunAt <= now;
+    if (isMissed) logger.debug('Missed beyond grace, waiting for the next time:', name);
+    // An interval names no time that could be missed, and soon comes again.
+    const marked = isMissed && namesHour(job.schedule) ? { ...job, missedAt: nextRunAt } : job;
+    const checked = this.#armAt(reviseNextRunAt(now, job), marked);
     if (checked.status === 'done') this.#expired.add(id);
     return this.#replace(checked);
   }
 
-  /** A clock that shows a date far ahead, if only for a minute, makes one-time jobs look missed. */
+  /** A clock that shows a date far ahead, if only for a minute, makes jobs look missed. */
   #reviveJobs(now: number): void {
+    for (const { missedAt = 0, ...job } of this.#store.jobs) if (missedAt > now) this.#replace(job);
     for (const id of this.#expired) {
       const job = this.getJob(id);
       if (job?.status !== 'done') this.#expired.delete(id);

@@ -29,7 +29,7 @@ export interface ScheduleJob {
   notify?: boolean;
   lastRunAt?: number;
   nextRunAt?: number;
-  /** When it was due while the program was closed, until the person has closed the notice of it. */
+  /** When it was due while the program was closed or the computer slept, until the person has closed the notice of it. */
   missedAt?: number;
   lastResult?: ExecutionResult;
   runCount: number;
