@@ -17,7 +17,11 @@ const LATIN_1 = Buffer.from('caf\xe9\r\n', 'latin1');
 let vault = '';
 let close: () => Promise<void>;
 const open = () => {
-  close = startNoteSnapshot(vault);
+  const stop = startNoteSnapshot(vault);
+  close = async () => {
+    await killAllCommands();
+    await stop();
+  };
 };
 beforeEach(() => {
   vault = makeVault({
@@ -114,9 +118,20 @@ test('a process that a command has left running', async () => {
 
   await run('(sleep 1; rm -r Archive; sleep 60) > /dev/null 2>&1 &');
   await expect.poll(() => existsSync(join(vault, 'Archive'))).toBe(false);
-  await killAllCommands();
   await close();
   expect(Object.values(backups())).toContain('old A');
+});
+
+test('a process that goes on after its vault was closed, and after it was opened again', async () => {
+  const write = `import os, time; os.setsid(); os.mkdir('on'); time.sleep(3); open('old.md', 'w').write('1')`;
+  await run(`python3 -c "${write}" > /dev/null 2>&1 &`);
+  await expect.poll(() => existsSync(join(vault, 'on'))).toBe(true); // out of reach for the end of all commands
+  await close();
+  open();
+  await expect.poll(() => readFileSync(join(vault, 'old.md'), 'utf8')).toBe('1');
+  await close();
+  expect(backups()).toEqual({ 'old.md': LATIN_1.toString('latin1') });
+  expect(readdirSync(join(appFolders().data, 'note-snapshots'))).toEqual([]);
 });
 
 test('a command that has moved to the background tells at its end what notes have lost', async () => {

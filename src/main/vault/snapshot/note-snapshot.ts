@@ -80,11 +80,17 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
 
   void enqueue(() => removeOldSnapshots(root));
   const updateAlone = () => update().catch(() => {}); // it is in the log
-  if (existsSync(place.mark)) void updateAlone();
+  /** Stands for a command of the last start, which may have left processes that still write. */
+  const earlier: string[] = [];
+  if (existsSync(place.mark)) {
+    commands.add(earlier);
+    void updateAlone();
+  }
   takeSnapshot = take;
   return async () => {
     takeSnapshot = undefined;
-    commands.clear();
+    commands.delete(earlier);
+    // Of commands whose processes have not ended yet the mark stays, and the next start looks for their losses.
     if (existsSync(place.mark)) await updateAlone();
     await enqueue(() => {
       isClosed = true;
