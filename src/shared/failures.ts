@@ -95,8 +95,8 @@ export const FAILURES = {
     zh: '供应商返回的内容没有结尾',
   }),
   contentFilter: row('Provider finish_reason: content_filter', {
-    en: 'The provider has stopped this answer because of its content',
-    zh: '供应商因内容审核中止了此回答',
+    en: 'The provider has declined this content',
+    zh: '内容未通过供应商的审核',
   }),
   endedByProvider: row('Provider finish_reason: {reason}', {
     en: 'The provider has stopped this answer ({reason})',
