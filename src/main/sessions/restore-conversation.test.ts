@@ -115,7 +115,7 @@ test('a reply that was stopped, or ends with the result of a tool, is not comple
   const question: StoredMessage = { role: 'user', content: 'And now?' };
   const stopped: StoredMessage = { role: 'assistant', content: 'Once upon', stopReason: 'aborted' };
   const found = (toolCallId: string): StoredMessage => ({ role: 'toolResult', toolCallId, content: 'found' });
-  const whole: StoredMessage = { role: 'assistant', content: 'There.' };
+  const whole: StoredMessage = { role: 'assistant', content: 'There.', stopReason: 'stop' };
   const messages = restoreMessages(
     stopped,
     question,

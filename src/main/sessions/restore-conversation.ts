@@ -23,7 +23,8 @@ export function mapSessionToConversation(
     if (entry.type === 'message') {
       const { role, stopReason } = entry.message;
       if (role === 'user') endReply();
-      isReplyOpen = role === 'toolResult' || stopReason !== undefined; // the model answers to each result
+      // The model answers to each result. Other programs may store why a whole answer has ended, too.
+      isReplyOpen = role === 'toolResult' || stopReason === 'aborted' || stopReason === 'error';
       addMessage(messages, entry);
     }
     if (entry.type === 'custom' && isMessageImages(entry.data)) addImages(messages, entry.data);
