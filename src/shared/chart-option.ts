@@ -1,37 +1,30 @@
 import { FAILURES, textOf } from './failures';
-import { isRecord, messageOf } from './values';
+import { isRecord, messageOf, numberOr, textOr } from './values';
 
 export type ChartValidationResult =
   | { valid: true; option: Record<string, unknown> }
   | { valid: false; errors: string[] };
 
-/** These need axes, unless the series names another coordinate system. */
-const TYPES_ON_AXES = [
-  'line',
-  'bar',
-  'heatmap',
-  'scatter',
-  'boxplot',
-  'candlestick',
-  'effectScatter',
-  'pictorialBar',
-  'lines',
-];
-const VALID_CHART_TYPES = [
-  ...TYPES_ON_AXES,
-  'pie',
-  'radar',
-  'graph',
-  'sankey',
-  'tree',
-  'treemap',
-  'sunburst',
-  'parallel',
-  'themeRiver',
-  'map',
-  'funnel',
-  'gauge',
-];
+/**
+ * The chart types, by the coordinate system that they have unless a series names another one, and the components that the
+ * system consists of. The chart library stops where one of them is missing.
+ */
+const COORDINATE_SYSTEMS: Record<string, { types: string[]; components: string[] }> = {
+  cartesian2d: {
+    types: ['line', 'bar', 'heatmap', 'scatter', 'boxplot', 'candlestick', 'effectScatter', 'pictorialBar'],
+    components: ['xAxis', 'yAxis'],
+  },
+  polar: { types: [], components: ['polar', 'angleAxis', 'radiusAxis'] },
+  calendar: { types: [], components: ['calendar'] },
+  radar: { types: ['radar'], components: ['radar'] },
+  parallel: { types: ['parallel'], components: ['parallelAxis'] },
+  singleAxis: { types: ['themeRiver'], components: ['singleAxis'] },
+  geo: { types: ['map', 'lines'], components: [] },
+  none: {
+    types: ['pie', 'graph', 'sankey', 'tree', 'treemap', 'sunburst', 'funnel', 'gauge'],
+    components: [],
+  },
+};
 
 /** Validates a chart, for the model that can still correct it, and for the window that draws it: one says what the other does. */
 export function validateChartOption(json: string): ChartValidationResult {
@@ -48,35 +41,46 @@ export function validateChartOption(json: string): ChartValidationResult {
 }
 
 function findErrors(option: Record<string, unknown>): string[] {
-  const { series, dataset, xAxis, yAxis } = isRecord(option.baseOption) ? option.baseOption : option;
+  const common = isRecord(option.baseOption) ? option.baseOption : option;
+  const { series } = common;
   if (!series) return [FAILURES.chartNoSeries.text];
   if (!Array.isArray(series) || series.length === 0) return [FAILURES.chartEmptySeries.text];
-  const has = {
-    dataset: Boolean(dataset),
-    axes: [xAxis, yAxis].every((axis) => [axis].flat().some(isRecord)),
-  };
-  return series.flatMap((one: unknown, index) => findSeriesErrors(one, `series[${index}]`, has));
+  // All series may share one dataset, and a chart with a timeline has its data in the options for each time.
+  const hasData = Boolean(common.dataset) || Array.isArray(option.options);
+  return series.flatMap((one: unknown, index) => findSeriesErrors(one, `series[${index}]`, common, hasData));
 }
 
-function findSeriesErrors(series: unknown, name: string, has: { dataset: boolean; axes: boolean }): string[] {
+function findSeriesErrors(
+  series: unknown,
+  name: string,
+  option: Record<string, unknown>,
+  hasData: boolean,
+): string[] {
   if (!isRecord(series)) return [textOf(FAILURES.chartSeriesNoObject, { name })];
   const errors: string[] = [];
   const type = typeof series.type === 'string' ? series.type : JSON.stringify(series.type);
+  const ownSystem = Object.keys(COORDINATE_SYSTEMS).find((system) =>
+    COORDINATE_SYSTEMS[system]?.types.includes(type),
+  );
   if (!series.type) {
     errors.push(textOf(FAILURES.chartNoType, { name }));
-  } else if (!VALID_CHART_TYPES.includes(type)) {
+  } else if (ownSystem === undefined) {
     errors.push(textOf(FAILURES.chartStrangeType, { name, type }));
   }
-  // All series may share one dataset, and a graph or sankey series may call its data "nodes".
-  if (!series.data && !series.dataset && !series.nodes && !has.dataset) {
+  // A graph or sankey series may call its data "nodes".
+  if (!series.data && !series.dataset && !series.nodes && !hasData) {
     errors.push(textOf(FAILURES.chartNoData, { name }));
   }
   if (errors.length > 0) return errors;
-  const { coordinateSystem: system = type === 'lines' ? 'geo' : 'cartesian2d' } = series;
+  const system = textOr(series.coordinateSystem, ownSystem ?? '');
   if (type === 'map' || system === 'geo') return [textOf(FAILURES.chartIsMap, { name })];
-  if (TYPES_ON_AXES.includes(type) && system === 'cartesian2d' && !has.axes) {
-    return [textOf(FAILURES.chartNoAxes, { name })];
-  }
+  const missing = (COORDINATE_SYSTEMS[system]?.components ?? []).flatMap((component) => {
+    const index = numberOr(series[`${component}Index`], 0); // "yAxisIndex" of a second axis
+    return isRecord([option[component]].flat()[index])
+      ? []
+      : [index > 0 ? `${component}[${index}]` : component];
+  });
+  if (missing.length > 0) return [textOf(FAILURES.chartIncomplete, { name, missing: missing.join(', ') })];
   if (
     type === 'graph' &&
     !series.coordinateSystem &&

@@ -523,7 +523,7 @@ export const FAILURES = {
     en: '{name}.type "{type}" is not a known chart type and may not be drawn',
   }),
   chartNoData: row('{name} 缺少 data 或 dataset 字段', { en: '{name} has neither "data" nor a "dataset"' }),
-  chartNoAxes: row('{name} 需要 xAxis 和 yAxis', { en: '{name} needs an "xAxis" and a "yAxis"' }),
+  chartIncomplete: row('{name} 还需要: {missing}', { en: '{name} also needs: {missing}' }),
   chartIsMap: row('{name} 是地图，无法绘制，请换一种图表类型', {
     en: '{name} is a map, which cannot be drawn. Choose another type.',
   }),

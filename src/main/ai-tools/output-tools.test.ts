@@ -21,8 +21,17 @@ test.each([
     '{"series":[1,{"type":"foo","data":[]}]}',
     ['series[0] 不是有效对象', 'series[1].type "foo" 不是已知的图表类型，可能无法渲染'],
   ],
-  ['{"series":[{"type":"bar","data":[1]}]}', ['series[0] 需要 xAxis 和 yAxis']],
-  ['{"xAxis":[],"yAxis":{},"series":[{"type":"line","data":[1]}]}', ['series[0] 需要 xAxis 和 yAxis']],
+  ['{"series":[{"type":"bar","data":[1]}]}', ['series[0] 还需要: xAxis, yAxis']],
+  ['{"xAxis":[],"yAxis":{},"series":[{"type":"line","data":[1]}]}', ['series[0] 还需要: xAxis']],
+  [
+    '{"xAxis":{},"yAxis":{},"series":[{"type":"line","yAxisIndex":1,"data":[1]}]}',
+    ['series[0] 还需要: yAxis[1]'],
+  ],
+  [
+    '{"polar":{},"series":[{"type":"bar","coordinateSystem":"polar","data":[1]}]}',
+    ['series[0] 还需要: angleAxis, radiusAxis'],
+  ],
+  ['{"series":[{"type":"radar","data":[1]}]}', ['series[0] 还需要: radar']],
   [
     '{"series":[{"type":"graph","nodes":[{"name":"a"}]}]}',
     ['series[0] 需要 "layout": "force" 或 "circular"，或为每个节点指定 x 和 y'],
@@ -42,7 +51,7 @@ test.each([
     radiusAxis: {},
     series: [{ type: 'bar', coordinateSystem: 'polar', data: [1] }],
   },
-  { baseOption: { xAxis: {}, yAxis: {}, series: [{ type: 'bar', data: [1] }] }, options: [] },
+  { baseOption: { xAxis: {}, yAxis: {}, series: [{ type: 'bar' }] }, options: [{ series: [{ data: [1] }] }] },
   { series: [{ type: 'sankey', nodes: [], links: [] }] },
   { series: [{ type: 'graph', layout: 'circular', nodes: [{ name: 'a' }] }] },
 ])('the chart %j comes back as it is', async (option) => {
