@@ -47,7 +47,7 @@ test('a person sets up a Telegram bot and chats with the agent, and nobody else 
   await card.fill('Bot Token', ` ${telegram.token} `);
   await card.press('Save');
   await card.press('Test');
-  await card.sees('latency');
+  await card.sees('Connected (');
   await card.press('Start');
   await card.sees('Connected');
 

@@ -191,10 +191,11 @@ function Field({ label, isRequired, text, help, warning, children }: FieldProps)
 function TestResult({ result }: { result: ChannelTestResult }) {
   const language = useLanguage();
   const { success, message, latencyMs } = result;
+  const tellsTime = latencyMs === undefined || message.includes(`${latencyMs}ms`);
   return (
     <Notice tone={success ? 'success' : 'destructive'} icon={success ? <Check /> : <X />}>
       {success ? describeSuccess(message, language) : describeProblem(message, language)}
-      {success && latencyMs !== undefined && ` (${CHANNEL_TEXT[language].latency} ${latencyMs}ms)`}
+      {success && !tellsTime && ` (${CHANNEL_TEXT[language].latency} ${latencyMs}ms)`}
     </Notice>
   );
 }
