@@ -20,6 +20,7 @@ const DESCRIPTION = `Run a shell command in the vault directory: file operations
 - Only non-interactive commands (no vim, no top, no password prompts).
 - Large outputs are truncated: prefer narrower commands. Read a stored output in parts, e.g. \`sed -n '1,300p' FILE\`.
 - Commands that take longer than 120s go to the background; fetch their results with check_task.
+- Conversations and backups lie in \`.marigrove\`. Leave it out when git undoes changes or deletes files: \`git checkout -- . ':!.marigrove'\`, \`git stash push -u -- . ':!.marigrove'\`, \`git clean -fd -e .marigrove\`.
 
 ${PLATFORMS[process.platform] ?? 'Platform: Linux (bash).'}`;
 
