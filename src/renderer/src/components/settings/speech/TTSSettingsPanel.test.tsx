@@ -83,6 +83,7 @@ test('a second provider takes the place of the first one only when it can speak'
   fireEvent.change(screen.getByRole('combobox', { name: 'TTS Provider' }), { target: { value: 'gateway' } });
   await press('Save and use');
   expect(screen.getByText(/^Saved, but not in use yet/)).toBeTruthy();
+  expect(screen.getByText('Not complete yet')).toBeTruthy();
   type('API Key *', 'wrong');
   await press('Test');
   expect([await inUse(), screen.queryByText('Enabled')]).toEqual(['first', null]);

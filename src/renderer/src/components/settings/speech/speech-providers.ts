@@ -14,11 +14,15 @@ export function providerOptions(
   { providers, presets, activeProvider }: TTSProviderSettings,
   language: Language,
 ): ProviderOption[] {
-  const { ttsActive, ttsConfigured } = SPEECH_TEXT[language];
+  const { ttsActive, ttsConfigured, ttsUnfinished } = SPEECH_TEXT[language];
+  const stateOf = (provider: TTSProviderRuntime) => {
+    if (!isComplete(provider)) return ttsUnfinished;
+    return provider.id === activeProvider ? ttsActive : ttsConfigured;
+  };
   const saved = providers.map((provider) => ({
     id: provider.id,
     name: provider.name,
-    description: provider.id === activeProvider && isComplete(provider) ? ttsActive : ttsConfigured,
+    description: stateOf(provider),
   }));
   const others = presets.filter((preset) => !providers.some(({ id }) => id === preset.id));
   return [...saved, ...others].map(({ id, name, description }) => ({
