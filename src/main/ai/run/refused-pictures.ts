@@ -40,7 +40,7 @@ export function withoutRefusedPictures(
     for await (const event of stream(model, lighter, options)) {
       if (event.type === 'done' && !event.message.errorMessage) {
         areRefused = true;
-        if (!isContextOverflowError(refusal)) onRefused(); // after a compaction there may be room for them again
+        if (isLasting(refusal)) onRefused();
       }
       yield event;
     }
@@ -53,3 +53,11 @@ export function withoutRefusedPictures(
  */
 const isRefusal = ({ content, errorMessage = '' }: AssistantMessage): boolean =>
   content.length === 0 && /^(4(?!0[128]|29)\d\d|500)\b/.test(errorMessage);
+
+/**
+ * Whether the model will refuse the pictures next time, too. After a compaction there may be room for them, and a server that
+ * only says that something broke may have been restarting.
+ */
+const isLasting = (refusal: string): boolean =>
+  !isContextOverflowError(refusal) &&
+  (!refusal.startsWith('500') || /image|vision|multimodal|mmproj/i.test(refusal));
