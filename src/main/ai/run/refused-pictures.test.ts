@@ -24,7 +24,7 @@ test.each([
   const onRefused = vi.fn();
   const patient = withoutRefusedPictures(stream, { question: 'Which colour?', onRefused });
   const endings = [];
-  for await (const event of patient({} as never, { messages } as never)) endings.push(event);
+  for await (const event of patient({} as never, { messages } as never, {} as never)) endings.push(event);
   expect(endings).toMatchObject([{ type: 'done', message: { stopReason: 'stop' } }]);
   expect(onRefused).toHaveBeenCalledTimes(isForGood ? 1 : 0);
 });
