@@ -17,12 +17,12 @@ export function TestReport({ message, prefix = '' }: TestReportProps) {
   const language = useLanguage();
   const reason = message.replace(/^Error: /, '');
   const advice = adviceFor(reason, language);
+  const report = prefix + (advice ? reportFailure : describeFailure)(reason, language);
+  if (advice && report.includes(advice)) return <p>{advice}</p>;
   return (
     <>
       {advice && <p>{advice}</p>}
-      <p className={classNames('line-clamp-4', advice && 'text-xs')}>
-        {prefix + (advice ? reportFailure : describeFailure)(reason, language)}
-      </p>
+      <p className={classNames('line-clamp-4', advice && 'text-xs')}>{report}</p>
     </>
   );
 }
