@@ -38,10 +38,8 @@ export async function keepFromGit(command: string): Promise<() => Promise<void>>
   try {
     const names = await filesInNoCommit(vault, PLAIN_STASH.test(command) ? ['-o'] : ['-o', '-m']);
     const folder = await mkdtemp(join(gitFolderOf(vault), PREFIX));
-    for (const name of names) {
-      await mkdir(dirname(join(folder, name)), { recursive: true });
-      if (existsSync(join(vault, name))) await link(join(vault, name), join(folder, name));
-    }
+    for (const parent of new Set(names.map(dirname))) await mkdir(join(folder, parent), { recursive: true });
+    await Promise.all(names.map((name) => link(join(vault, name), join(folder, name))));
     return () => bringBack(vault, folder);
   } catch (error) {
     logger.warn('Conversations are not protected from this git command:', error); // a disk without hard links
@@ -86,11 +84,11 @@ async function bringBackFile(kept: string, path: string): Promise<void> {
   }
 }
 
-async function filesInNoCommit(vault: string, kinds: readonly string[]): Promise<Set<string>> {
+async function filesInNoCommit(vault: string, kinds: readonly string[]): Promise<string[]> {
   // Without the monitor, a program that the settings of the repository may name.
   const args = ['-c', 'core.fsmonitor=false', 'ls-files', '-z', ...kinds, '--', ...KEPT];
   const { stdout } = await promisify(execFile)('git', args, { cwd: vault, maxBuffer: 100_000_000 });
-  return new Set(stdout.split('\0').filter(Boolean));
+  return stdout.split('\0').filter((name) => name && existsSync(join(vault, name)));
 }
 
 async function filesBelow(folder: string): Promise<string[]> {
