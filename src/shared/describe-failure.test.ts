@@ -25,6 +25,10 @@ test('why a page cannot be captured is told in the language of the window', () =
   expect(describeFailure(error, 'zh')).toBe('该网站暂时出现故障，请稍后重试。');
 });
 
+test('why a tool of the agent has failed is told in the language of the window', () => {
+  expect(describeFailure('invalid regex: Unterminated group', 'zh')).toBe('搜索模式无效：Unterminated group');
+});
+
 test('the JSON of a service is left out', () => {
   expect(describeFailure('418 I am a teapot: {"code":7}', 'en')).toBe('418 I am a teapot');
 });

@@ -467,6 +467,27 @@ export const FAILURES = {
     en: 'There is no note at {path}',
     zh: '{path} 处没有笔记',
   }),
+  noPattern: row('pattern is empty', { en: 'There was nothing to search for', zh: '没有指定要搜索的内容' }),
+  invalidRegex: row('invalid regex: {reason}', {
+    en: 'The search pattern is not valid: {reason}',
+    zh: '搜索模式无效：{reason}',
+  }),
+  invalidGlob: row('invalid glob pattern: {reason}', {
+    en: 'The search pattern is not valid: {reason}',
+    zh: '搜索模式无效：{reason}',
+  }),
+  noCanvas: row('Canvas not found: {id}', { zh: '找不到画布：{id}' }),
+  noSkill: row('Skill not found: {id}', { zh: '找不到技能：{id}' }),
+  noProject: row('Project "{name}" not found', { zh: '找不到项目「{name}」' }),
+  noMemory: row('memory not found', { en: 'This memory no longer exists', zh: '此记忆已不存在' }),
+  memoryNotReady: row('memory system not initialized', {
+    en: 'The memory store is not ready yet',
+    zh: '记忆库尚未就绪',
+  }),
+  noTask: row('Task not found: {id}. It may have expired (tasks are cleaned up a day after completion).', {
+    en: 'The output of this command is no longer kept',
+    zh: '此命令的输出已不再保留',
+  }),
   notesNotKept: row(
     'The command was not run, because the notes could not be copied before it, which protects their texts: {reason}',
     { zh: '命令未执行：执行前需要复制全部笔记以保护内容，但复制失败：{reason}' },

@@ -1,5 +1,6 @@
 import { Type } from 'typebox';
 
+import { FAILURES, textOf } from '../../shared/failures';
 import {
   createCanvas,
   ownIdentifier,
@@ -14,7 +15,7 @@ import { seenFiles } from './seen-files';
 const identifierOf = Type.String({ description: 'Canvas identifier' });
 /** The canvas that a call means. */
 const meant = (identifier: string) => ownIdentifier(identifier, callingSession()?.getSessionId());
-const notFound = (identifier: string) => ({ error: `Canvas not found: ${identifier}` });
+const notFound = (identifier: string) => ({ error: textOf(FAILURES.noCanvas, { id: identifier }) });
 
 export const createCanvasTool = defineTool({
   name: 'create_canvas',

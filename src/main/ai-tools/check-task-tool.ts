@@ -3,6 +3,7 @@ import { setTimeout as delay } from 'node:timers/promises';
 import { Type } from 'typebox';
 
 import { endOf } from '../../shared/cut-text';
+import { FAILURES, textOf } from '../../shared/failures';
 import { startStopwatch } from '../../shared/stopwatch';
 import { endsWithin } from '../../shared/wait-at-most';
 import { backgroundTaskManager } from '../bash/background-tasks';
@@ -43,7 +44,7 @@ export const checkTaskTool = defineTool({
     const task = await backgroundTaskManager.findTask(taskId);
     if (!task) {
       return {
-        error: `Task not found: ${taskId}. It may have expired (tasks are cleaned up a day after completion).`,
+        error: textOf(FAILURES.noTask, { id: taskId }),
       };
     }
     const { status, exitCode, elapsed, output } = task;

@@ -1,6 +1,6 @@
 import { Type } from 'typebox';
 
-import { FAILURES } from '../../shared/failures';
+import { FAILURES, textOf } from '../../shared/failures';
 import { getVaultPath } from '../vault/current-vault';
 import { validateVaultPath } from '../vault/files/path-validator';
 import { defineTool } from './define-tool';
@@ -34,12 +34,12 @@ export const globTool = defineTool({
   failure: FAILURES.globFailed,
   async run({ pattern: sentPattern, path: sentPath = '.' }, signal) {
     const pattern = sentPattern.trim();
-    if (!pattern) return { error: 'pattern is empty' };
+    if (!pattern) return { error: FAILURES.noPattern.text };
     const path = sentPath.trim();
     const { fullPath, error } = await validateVaultPath(path);
     if (error) return { error };
     const glob = tryExpression(() => vaultGlobToRegex(pattern, getVaultPath()));
-    if (glob instanceof Error) return { error: `invalid glob pattern: ${glob.message}` };
+    if (glob instanceof Error) return { error: textOf(FAILURES.invalidGlob, { reason: glob.message }) };
     const { paths, total } = await findFiles(
       await searchPlaceOf(getVaultPath(), fullPath, pattern),
       glob,

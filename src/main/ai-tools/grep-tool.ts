@@ -1,6 +1,6 @@
 import { Type } from 'typebox';
 
-import { FAILURES } from '../../shared/failures';
+import { FAILURES, textOf } from '../../shared/failures';
 import { getVaultPath } from '../vault/current-vault';
 import { validateVaultPath } from '../vault/files/path-validator';
 import { defineTool } from './define-tool';
@@ -70,9 +70,10 @@ export const grepTool = defineTool({
     { pattern, path: sentPath = '.', glob, caseInsensitive, maxResults = DEFAULT_MAX_RESULTS },
     signal,
   ) {
-    if (!pattern) return { error: 'pattern is empty' };
+    if (!pattern) return { error: FAILURES.noPattern.text };
     const expression = tryExpression(() => toExpression(pattern, caseInsensitive ? 'i' : ''));
-    if (expression instanceof Error) return { error: `invalid regex: ${expression.message}` };
+    if (expression instanceof Error)
+      return { error: textOf(FAILURES.invalidRegex, { reason: expression.message }) };
     const path = sentPath.trim();
     const { fullPath, error } = await validateVaultPath(path);
     if (error) return { error };

@@ -36,7 +36,7 @@ export const listFilesTool = defineTool({
     if (error) return { error };
     if (!(await stat(fullPath)).isDirectory()) return { error: textOf(FAILURES.notAFolder) };
     const filter = glob ? tryExpression(() => vaultGlobToRegex(glob, getVaultPath())) : undefined;
-    if (filter instanceof Error) return { error: `invalid glob pattern: ${filter.message}` };
+    if (filter instanceof Error) return { error: textOf(FAILURES.invalidGlob, { reason: filter.message }) };
     const found = await listDirectory(fullPath, { recursive, filter, signal });
     const withPath = async (entry: FoundEntry) => ({
       path: pathInVault(entry.path),

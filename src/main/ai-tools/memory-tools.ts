@@ -1,5 +1,6 @@
 import { Type } from 'typebox';
 
+import { FAILURES } from '../../shared/failures';
 import { notifyMemoryAdded, notifyUserActive } from '../memory/consolidation/dream-service';
 import { upsertMemoryEntry } from '../memory/memories';
 import { getActiveEmbeddingModelId, getMemorySystemConfig } from '../memory/memory-settings';
@@ -8,7 +9,7 @@ import { getMemoryEntry } from '../memory/store/memory-db';
 import { buildSaveMemoryEntry } from '../memory/store/save-memory-entry';
 import { defineTool, textEnum } from './define-tool';
 
-const NOT_INITIALIZED = { error: 'memory system not initialized' };
+const NOT_INITIALIZED = { error: FAILURES.memoryNotReady.text };
 
 const SAVE_DESCRIPTION = `Store a lasting fact, preference or decision about the user or the project in long-term memory.
 
@@ -74,7 +75,7 @@ export const memoryDrillTool = defineTool({
       entry: db && getMemoryEntry(db, id),
     }));
     if (!isOpen) return NOT_INITIALIZED;
-    if (!entry) return { error: 'memory not found', entry_id: id };
+    if (!entry) return { error: FAILURES.noMemory.text, entry_id: id };
     return {
       entry_id: id,
       category: entry.category,

@@ -2,7 +2,7 @@ import { Type } from 'typebox';
 
 import type { EventSink } from '../../platform/desktop/types';
 import { startOf } from '../../shared/cut-text';
-import { FAILURES, errorOf } from '../../shared/failures';
+import { FAILURES, errorOf, textOf } from '../../shared/failures';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { ProjectConfirmResponse } from '../../shared/types/chat';
 import { type PendingAnswers, waitForAnswer } from '../ipc/wait-for-answer';
@@ -62,7 +62,7 @@ export const createSetProjectTool = (
       const project = (wanted ?? INBOX) === INBOX ? null : wanted;
       if (project !== null && !projectService.projectExists(vault, project)) {
         return {
-          error: `Project "${project}" not found`,
+          error: textOf(FAILURES.noProject, { name: project }),
           availableProjects: projectService.listProjects(vault),
         };
       }

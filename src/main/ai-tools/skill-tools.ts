@@ -4,7 +4,7 @@ import { Type } from 'typebox';
 
 import { readUtf8Sync } from '../../platform/files';
 import type { Skill } from '../../platform/skills-loader';
-import { FAILURES } from '../../shared/failures';
+import { FAILURES, textOf } from '../../shared/failures';
 import { withoutAbsent } from '../../shared/values';
 import { log } from '../logging/logger';
 import { applySkillUpdate } from '../skills/incubation-service';
@@ -24,7 +24,7 @@ import { newNote } from '../vault/notes/note-properties';
 import { defineTool, textEnum } from './define-tool';
 
 const logger = log.scope('ai-tools');
-const notFound = (skillId: string) => ({ error: `Skill not found: ${skillId}` });
+const notFound = (skillId: string) => ({ error: textOf(FAILURES.noSkill, { id: skillId }) });
 
 /** Without a vault, returns an error as a normal result, so that the model can go on. */
 function withVault(answer: (vaultPath: string) => object): object {
