@@ -13,7 +13,7 @@ import { holdsMore } from './take-in-copies';
 const PREFIX = 'marigrove-kept-';
 const BACKUPS = '.marigrove/backups';
 const KEPT = ['.marigrove/sessions', '.marigrove/canvas', BACKUPS];
-/** A stash of tracked files comes back as a whole, but only when they have not been changed meanwhile. */
+/** Takes tracked files only. `git stash pop` gives them back, but refuses when they have been changed meanwhile. */
 const PLAIN_STASH = /\bstash\b(?!.*\s-(?:-include-untracked|-all|\w*[ua]))/s;
 
 const logger = log.scope('keep-from-git');
