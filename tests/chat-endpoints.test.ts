@@ -20,7 +20,7 @@ test.each<[fault: string, reply: Reply, category?: string]>([
   ['filters the answer', { text: 'Hello', finishReason: 'content_filter' }, 'unknown'],
   ['shows a login page', refusal(200, '<html>Please sign in</html>'), 'config'],
   ['has no credit left', refusal(429, 'You exceeded your quota, check your billing'), 'rate_limit'],
-  ['calls a timeout an abort', refusal(504, 'This operation was aborted'), 'unknown'],
+  ['calls a timeout an abort', refusal(408, 'This operation was aborted'), 'unknown'],
 ])('an endpoint that %s is reported, and the next message is answered', async (_, reply, category) => {
   const talk = await startConversation(app);
   model.reply(reply, 'Better now.');
