@@ -34,7 +34,8 @@ async function openComputers(count: number) {
     return vault;
   };
   const on = async <Result>(computer: number, work: (session: MarigroveSessionManager) => Result) => {
-    await setTimeout(2); // of two steps in the same millisecond none would be the later one
+    const lastStep = Date.now();
+    while (Date.now() <= lastStep) await setTimeout(1); // of two steps in one millisecond none would be the later one
     return work(await openConversation(id, start(computer)));
   };
   const list = (computer: number) => listSessionsFromJsonl(sessionsDirOf(start(computer)));

@@ -170,3 +170,12 @@ test.each([
   const builder = new AnswerBuilder(model, { messages: [] });
   expect(() => builder.add(chunk)).toThrow(`The endpoint reported an error: ${reason}`);
 });
+
+test.each([
+  ['apart', { prompt_tokens: 20, completion_tokens: 5, cache_read_input_tokens: 900 }],
+  ['in the prompt', { prompt_tokens: 920, completion_tokens: 5, cached_tokens: 900 }],
+])('a service that counts cached tokens %s has read the same prompt', (_, usage) => {
+  const builder = new AnswerBuilder(model, { messages: [] });
+  builder.add({ choices: [], usage });
+  expect(builder.message.usage).toMatchObject({ input: 920, totalTokens: 925 });
+});
