@@ -34,8 +34,8 @@ async function openComputers(count: number) {
     return vault;
   };
   const on = async <Result>(computer: number, work: (session: MarigroveSessionManager) => Result) => {
-    const lastStep = Date.now();
-    while (Date.now() <= lastStep) await setTimeout(1); // of two steps in one millisecond none would be the later one
+    // Of two steps in one millisecond none would be the later one. The first pause may end at once, after long work.
+    for (const pauseMs of [1, 3]) await setTimeout(pauseMs);
     return work(await openConversation(id, start(computer)));
   };
   const list = (computer: number) => listSessionsFromJsonl(sessionsDirOf(start(computer)));
