@@ -442,6 +442,15 @@ export const FAILURES = {
   searchFailed: reasonOf('Search failed'),
   grepFailed: reasonOf('grep failed'),
   fetchFailed: reasonOf('Fetch failed'),
+  noTitle: row('Title cannot be empty', { en: 'There was no title given', zh: '没有指定标题' }),
+  noConversation: row('No active session', {
+    en: 'This works only in a conversation',
+    zh: '只能在对话中使用',
+  }),
+  emptyMemory: row('content must not be empty', {
+    en: 'There was nothing given to remember',
+    zh: '没有指定要记住的内容',
+  }),
   titleFailed: reasonOf('Failed to set title'),
   skillListFailed: reasonOf('Failed to list skills'),
   skillDeletionFailed: reasonOf('Failed to delete skill'),

@@ -40,7 +40,7 @@ export const createGoalTool = (getSession: () => MarigroveSessionManager | undef
     failure: FAILURES.goalFailed,
     async run({ description, ...budget }) {
       const sessionId = getSession()?.getSessionId();
-      if (!sessionId) return { error: 'No active session' };
+      if (!sessionId) return { error: FAILURES.noConversation.text };
       const goal = await createGoalForSession(sessionId, description, budget);
       if (!goal) return { ok: false, error: 'Goal feature disabled or creation failed' };
       logger.debug('Goal created via tool call', sessionId, goal.id);

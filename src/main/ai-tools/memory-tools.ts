@@ -46,7 +46,7 @@ export const saveMemoryTool = defineTool({
   }),
   failsCall: true, // a memory that could not be stored must not look like an answer
   async run({ content, category }) {
-    if (!content.trim()) return { error: 'content must not be empty' };
+    if (!content.trim()) return { error: FAILURES.emptyMemory.text };
     const given = buildSaveMemoryEntry(content, category, Date.now());
     const model = getActiveEmbeddingModelId(getMemorySystemConfig());
     const result = await withMemoryStore((db) => db && upsertMemoryEntry(db, given, model));

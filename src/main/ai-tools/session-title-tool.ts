@@ -46,9 +46,9 @@ export const createSessionTitleTool = (getSession: () => MarigroveSessionManager
     failure: FAILURES.titleFailed,
     run({ title: asked, reason }) {
       const title = startOf(asked.trim(), MAX_TITLE);
-      if (!title) return { error: 'Title cannot be empty' };
+      if (!title) return { error: FAILURES.noTitle.text };
       const session = getSession();
-      if (!session) return { error: 'No active session' };
+      if (!session) return { error: FAILURES.noConversation.text };
       const current = session.getSessionName() ?? '';
       if (session.getLastSessionMeta()?.customTitle && !PLACEHOLDER_TITLES.includes(current)) {
         return { skipped: true, reason: `Conversation already has a custom title: "${current}"` };
