@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { appendFileSync, existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { expect, test } from 'vitest';
@@ -80,6 +80,19 @@ test('a conversation that a person or a merge has deleted meanwhile stays delete
   git('rm', '-q', committed.getSessionFile());
   await bringBack();
   expect(await questions()).toEqual(new Set());
+});
+
+test('a conflict in one conversation leaves no other one unprotected', async () => {
+  const { git, committed, questions, leftOver } = await prepare();
+  git('commit', '-qam', 'More');
+  git('checkout', '-qb', 'other', 'HEAD~');
+  appendFileSync(committed.getSessionFile(), '{}\n');
+  git('commit', '-qam', 'Other');
+  expect(() => git('merge', '-')).toThrow();
+  const bringBack = await keepFromGit('git clean -fdx');
+  git('clean', '-fdx');
+  await bringBack();
+  expect([await questions(), leftOver()]).toEqual([ALL, []]);
 });
 
 test('a stash can be taken back', async () => {

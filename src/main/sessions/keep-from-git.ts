@@ -39,10 +39,14 @@ export async function keepFromGit(command: string): Promise<() => Promise<void>>
     const names = await filesInNoCommit(vault, PLAIN_STASH.test(command) ? ['-o'] : ['-o', '-m']);
     const folder = await mkdtemp(join(gitFolderOf(vault), PREFIX));
     for (const parent of new Set(names.map(dirname))) await mkdir(join(folder, parent), { recursive: true });
-    await Promise.all(names.map((name) => link(join(vault, name), join(folder, name))));
+    const links = await Promise.allSettled(
+      names.map((name) => link(join(vault, name), join(folder, name))), // fails on a disk without hard links
+    );
+    const failed = links.find(({ status }) => status === 'rejected');
+    if (failed) logger.warn('Some conversations are not protected from this git command:', failed);
     return () => bringBack(vault, folder);
   } catch (error) {
-    logger.warn('Conversations are not protected from this git command:', error); // a disk without hard links
+    logger.warn('Conversations are not protected from this git command:', error);
     return async () => {};
   }
 }
@@ -88,7 +92,8 @@ async function filesInNoCommit(vault: string, kinds: readonly string[]): Promise
   // Without the monitor, a program that the settings of the repository may name.
   const args = ['-c', 'core.fsmonitor=false', 'ls-files', '-z', ...kinds, '--', ...KEPT];
   const { stdout } = await promisify(execFile)('git', args, { cwd: vault, maxBuffer: 100_000_000 });
-  return stdout.split('\0').filter((name) => name && existsSync(join(vault, name)));
+  const names = new Set(stdout.split('\0')); // git tells a file with a merge conflict once for each side
+  return [...names].filter((name) => name && existsSync(join(vault, name)));
 }
 
 async function filesBelow(folder: string): Promise<string[]> {
