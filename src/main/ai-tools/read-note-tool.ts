@@ -36,7 +36,10 @@ export const readNoteContentTool = defineTool({
   async run({ path, firstLine = 1, firstCharacter = 1 }) {
     const { fullPath, error } = await validateVaultPath(path);
     if (error) return { error };
-    await seenFiles()?.remember(fullPath);
+    const seen = seenFiles();
+    const isWhole = firstLine <= 1 && firstCharacter <= 1;
+    // A part of a changed note does not show what somebody else has added elsewhere.
+    if (isWhole || !(await seen?.hasChanged(fullPath))) await seen?.remember(fullPath);
     const rest = await readFrom(fullPath, firstLine).catch((error) => {
       if (!isRecord(error) || error.code !== 'ENOENT') throw error;
       throw errorOf(FAILURES.noNote, { path: path.trim() }, { cause: error });

@@ -90,6 +90,14 @@ test.each<[string, [string, object][], object]>([
     ],
     REFUSAL,
   ],
+  [
+    'reading on below an unseen line',
+    [
+      ['by hand', {}],
+      ['read_note_content', { firstLine: 2 }],
+    ],
+    REFUSAL,
+  ],
   ['a command that changes it', [['bash', { command: 'cd . && echo x >> essay.md' }]], WRITTEN],
 ])('after %s', async (_, steps, answer) => {
   await call('read_note_content', {});
