@@ -20,13 +20,9 @@ function describeSearch({ providers }: SearchConfig, switchedOff: readonly strin
   const canFetch = !switchedOff.includes('fetch_url');
   const enabled = switchedOff.includes('web_search') ? [] : providers.filter((provider) => provider.enabled);
   const chosen = enabled.find(({ isDefault }) => isDefault) ?? enabled[0];
-  if (!chosen) return canFetch ? FETCH_GUIDE : '';
-  const guide = searchGuide(enabled, chosen);
-  return canFetch ? guide : guide.replace(' & URL Fetch', '').replace(FETCH_LINES, '');
+  if (chosen) return searchGuide(enabled, chosen, canFetch);
+  return canFetch ? FETCH_GUIDE : '';
 }
-
-/** What the guide for searches says about the other tool. */
-const FETCH_LINES = /\n(?:- `fetch_url`|  - For enhanced|- Fetch a page|- The user shares a URL).*/g;
 
 const FETCH_GUIDE = `# URL Fetch
 
@@ -40,14 +36,22 @@ const FETCH_GUIDE = `# URL Fetch
 - The user shares a URL and wants its content read
 - You need information from a specific web page`;
 
-const searchGuide = (
+const FETCH_TOOL = `
+- \`fetch_url\`: fetches any URL and extracts its content as Markdown. Works out of the box with the built-in page extraction; no provider and no skill are needed
+  - For enhanced extraction (e.g. the Jina smart reader), load the provider's skill and pass the \`request\` parameter`;
+
+const FETCH_USAGE = `
+- Fetch a page: \`fetch_url({ url: "https://..." })\`. No setup is needed`;
+
+function searchGuide(
   enabled: SearchProviderConfig[],
   chosen: SearchProviderConfig,
-) => `# Web Search & URL Fetch
+  canFetch: boolean,
+): string {
+  const ifFetch = (text: string) => (canFetch ? text : '');
+  return `# Web Search${ifFetch(' & URL Fetch')}
 
-## Available Tools
-- \`fetch_url\`: fetches any URL and extracts its content as Markdown. Works out of the box with the built-in page extraction; no provider and no skill are needed
-  - For enhanced extraction (e.g. the Jina smart reader), load the provider's skill and pass the \`request\` parameter
+## Available Tools${ifFetch(FETCH_TOOL)}
 - \`web_search\`: a generic HTTP proxy for web search. It requires a provider skill, which you must load before you use the tool
 
 ## ⚠️ MANDATORY for web_search: Load Skill First
@@ -59,16 +63,15 @@ const searchGuide = (
 ## Configured Search Providers
 ${enabled.map(providerLine).join('\n')}
 
-## Usage
-- Fetch a page: \`fetch_url({ url: "https://..." })\`. No setup is needed
+## Usage${ifFetch(FETCH_USAGE)}
 - Search the web: first ${loadCall(chosen) ?? "load the provider's skill"}, then \`web_search({ query: "...", provider: "${chosen.id}", request: { url: "...", method: "...", body: { ... } } })\`
 
 ## When to Use
 - Questions about recent events, news or current information
 - Research on a topic
 - Verifying facts or finding up-to-date data
-- "What is" questions about something you are not certain of
-- The user shares a URL to be read`;
+- "What is" questions about something you are not certain of${ifFetch('\n- The user shares a URL to be read')}`;
+}
 
 function providerLine(provider: SearchProviderConfig): string {
   const { id, name, isDefault } = provider;
