@@ -17,7 +17,7 @@ import { MarigroveSessionManager } from './session-manager';
 import {
   createConversation,
   getCurrentSession,
-  initSessionSystem,
+  makeNewestCurrent,
   setCurrentSession,
 } from './session-system';
 
@@ -70,9 +70,9 @@ function reportSize(window: EventSink, session: MarigroveSessionManager): void {
 }
 
 async function deleteSession(id: string): Promise<boolean> {
-  requireVaultPath('Vault path not set');
+  const vaultPath = requireVaultPath('Vault path not set');
   if (!(await deleteConversation(id))) throw errorOf(FAILURES.sessionGone, { id });
-  if (getCurrentSession()?.getSessionId() === id) await initSessionSystem();
+  if (getCurrentSession()?.getSessionId() === id) await makeNewestCurrent(vaultPath);
   logger.info('Deleted', id);
   return true;
 }

@@ -37,7 +37,7 @@ export function startSessions(): () => Promise<void> {
   };
 }
 
-/** Makes the conversation that changed last the current one, or creates a new one. */
+/** Finishes what the end of the program has interrupted, and opens the newest conversation. */
 export async function initSessionSystem(): Promise<void> {
   const vaultPath = getVaultPath();
   if (!vaultPath) return logger.debug('Skipped: vaultPath not set');
@@ -52,6 +52,11 @@ export async function initSessionSystem(): Promise<void> {
   } catch (error) {
     logger.error('Failed to complete the conversations of a moved vault:', error);
   }
+  await makeNewestCurrent(vaultPath);
+}
+
+/** Makes the conversation that changed last the current one, or creates a new one. */
+export async function makeNewestCurrent(vaultPath: string): Promise<void> {
   try {
     const session = await openNewest(vaultPath);
     setCurrentSession(session);
@@ -59,7 +64,6 @@ export async function initSessionSystem(): Promise<void> {
   } catch (error) {
     logger.error('Failed to create session manager:', error);
   }
-  return undefined;
 }
 
 async function openNewest(vaultPath: string): Promise<MarigroveSessionManager> {
