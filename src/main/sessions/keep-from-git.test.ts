@@ -14,6 +14,7 @@ import { forgetConversations, openConversation } from './open-sessions';
 import { MarigroveSessionManager } from './session-manager';
 
 const OLD = '.marigrove/backups/old.md';
+const LISTS = ['.marigrove/folders.json', '.marigrove/memories/store.json'];
 
 /** A vault in git with a conversation that went on after the last commit, and one that is not committed. */
 async function prepare() {
@@ -32,7 +33,7 @@ async function prepare() {
   git('commit', '-qm', 'Notes');
   committed.appendUserMessage('After the commit');
   const other = await start('Not committed');
-  putFiles(vault, { [OLD]: 'Old' });
+  putFiles(vault, { [OLD]: 'Old', ...Object.fromEntries(LISTS.map((path) => [path, '{}'])) });
   forgetConversations();
   const questions = async () => {
     forgetConversations();
@@ -53,13 +54,14 @@ test.each([
   ['reset', '--hard'],
   ['stash', '-u'],
   ['clean', '-fdx'],
-])('git %s %s takes no conversation and no backup', async (...args) => {
+])('git %s %s takes no conversation, no list and no backup', async (...args) => {
   const { vault, git, questions, leftOver } = await prepare();
   const bringBack = await keepFromGit(`git ${args.join(' ')}`);
   git(...args);
   await bringBack();
   expect(await questions()).toEqual(ALL);
-  expect([existsSync(join(vault, OLD)), leftOver()]).toEqual([true, []]);
+  expect([OLD, ...LISTS].filter((path) => !existsSync(join(vault, path)))).toEqual([]);
+  expect(leftOver()).toEqual([]);
 });
 
 test('the next start brings back what a command took before the program ended', async () => {

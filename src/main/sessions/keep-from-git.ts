@@ -12,7 +12,13 @@ import { holdsMore } from './take-in-copies';
 
 const PREFIX = 'marigrove-kept-';
 const BACKUPS = '.marigrove/backups';
-const KEPT = ['.marigrove/sessions', '.marigrove/canvas', BACKUPS];
+const KEPT = [
+  '.marigrove/sessions',
+  '.marigrove/folders.json',
+  '.marigrove/memories',
+  '.marigrove/canvas',
+  BACKUPS,
+];
 /** Takes tracked files only. `git stash pop` gives them back, but refuses when they have been changed meanwhile. */
 const PLAIN_STASH = /\bstash\b(?!.*\s-(?:-include-untracked|-all|\w*[ua]))/s;
 
