@@ -16,6 +16,9 @@ test.each([
   ['This memory does not exist any more.', 'This memory does not exist any more.'],
   ['The answer broke off. Send the message again. (ECONNRESET)', 'Send the message again.'],
   ['The name ENOENTRY is taken', 'The name ENOENTRY is taken'],
+  ['Network request failed: terminated', 'The connection was closed'],
+  ['403 Your account was terminated', '403 Your account was terminated'],
+  ['404 Invalid URL (POST /chat/completions)', '404 Invalid URL (POST /chat/completions)'],
 ])('%j is told in words', (message, sentence) => {
   expect(describeFailure(new Error(message), 'en')).toContain(sentence);
 });

@@ -9,6 +9,11 @@ const OFFLINE: Sentence = {
   zh: '无法连接。请检查地址和网络。',
 };
 
+export const INCOMPLETE_ADDRESS: Sentence = {
+  en: 'This is not a complete address. It begins with http:// or https://.',
+  zh: '地址不完整，应以 http:// 或 https:// 开头。',
+};
+
 /** What happened, and what to do next, for the codes in the errors of Node.js and the browser. */
 const BY_CODE: [codes: RegExp, Sentence][] = [
   [/EISDIR: [^,]*, read/, { en: 'This is a folder', zh: '这是一个文件夹' }],
@@ -56,15 +61,10 @@ const BY_CODE: [codes: RegExp, Sentence][] = [
       zh: '此地址的证书无效。请检查地址和本机时间。',
     },
   ],
+  // Only at the end: endpoints answer "Invalid URL (POST /v1/chat)" to a complete address with a wrong path.
+  [/Invalid URL$|Failed to parse URL|unknown scheme/, INCOMPLETE_ADDRESS],
   [
-    /Invalid URL|Failed to parse URL|unknown scheme/,
-    {
-      en: 'This is not a complete address. It begins with http:// or https://.',
-      zh: '地址不完整，应以 http:// 或 https:// 开头。',
-    },
-  ],
-  [
-    /other side closed|socket hang up|terminated/,
+    /other side closed|socket hang up|(?<=^|: )terminated$/,
     {
       en: 'The connection was closed before the answer had come. Try again.',
       zh: '连接在收到回答前已关闭，请重试。',

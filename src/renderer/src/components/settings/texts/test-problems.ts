@@ -1,6 +1,8 @@
+import { INCOMPLETE_ADDRESS } from '../../../../../shared/describe-failure';
+
 const en = {
   key: 'The provider refuses this key. Check that it was copied whole and is still valid.',
-  scheme: 'This is not a complete address. It begins with http:// or https://.',
+  scheme: INCOMPLETE_ADDRESS.en,
   path: 'There is no such service at this address. Check the address.',
   secure:
     'No secure connection to this address. Check whether it begins with http:// or https://, and the certificate of the server.',
@@ -14,7 +16,7 @@ const en = {
 
 const zh: typeof en = {
   key: '供应商拒绝了此 API Key。请检查是否复制完整且仍然有效。',
-  scheme: '地址不完整，应以 http:// 或 https:// 开头。',
+  scheme: INCOMPLETE_ADDRESS.zh,
   path: '此地址没有对应的服务。请检查地址。',
   secure: '无法与此地址建立安全连接。请检查地址应以 http:// 还是 https:// 开头，以及服务器的证书。',
   name: '找不到此名称的服务器。请检查地址和网络。',
