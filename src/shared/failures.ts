@@ -351,11 +351,6 @@ export const FAILURES = {
   onlyCredentials: row('凭据有效（入站监听待支持）{latency}', {
     en: 'The credentials are valid. Messages cannot be received yet.{latency}',
   }),
-  noChannelVault: row('[channels] vaultPath not set', { en: 'No vault is chosen yet', zh: '尚未选择知识库' }),
-  noChannelModel: row('[channels] no model configured for channel chat', {
-    en: 'No model is set up. Add a provider and a model in the settings.',
-    zh: '尚未配置模型。请在设置中添加供应商和模型。',
-  }),
   answerTimedOut: row('运行超过 {n} 小时，已停止', {
     en: 'The answer took longer than {n} hours and was stopped',
   }),

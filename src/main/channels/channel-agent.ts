@@ -34,7 +34,7 @@ export function buildChannelConfig(
   modelId?: string,
 ): Pick<ModelConfig, 'providerId' | 'modelId' | 'contextWindow'> {
   const model = chooseChatModel(modelId);
-  if (!model) throw errorOf(FAILURES.noChannelModel);
+  if (!model) throw errorOf(FAILURES.noModel);
   return { providerId: model.providerId, modelId: model.modelId, contextWindow: model.contextWindow };
 }
 
@@ -49,7 +49,7 @@ export async function runAgentChatForChannel(
   onQuestionStored?: () => Promise<void>,
 ): Promise<'answered' | 'stopped'> {
   const vaultPath = getVaultPath();
-  if (!vaultPath) throw errorOf(FAILURES.noChannelVault);
+  if (!vaultPath) throw errorOf(FAILURES.noVault);
   const session = await openConversation(sessionId, vaultPath);
   logger.info(`[channel-chat] runAgentChat sessionId=${sessionId}`);
   const outcome = await answerUnattended({
@@ -129,7 +129,7 @@ export function createChannelAgentResponder(closing?: AbortSignal): AIResponder 
       };
       const interrupted = () => new AnswerInterrupted(reply + noticeAfter(reply, INTERRUPTED));
       if (closing?.aborted) throw interrupted();
-      if (!getVaultPath()) throw errorOf(FAILURES.noChannelVault);
+      if (!getVaultPath()) throw errorOf(FAILURES.noVault);
       try {
         const outcome = await run(input, append, onBegun);
         const { body, choices } = parseChoices(reply);

@@ -35,7 +35,7 @@ export async function findOrCreateChannelSession(
       sessionByChat.set(key, known);
       return known;
     }
-    if (!vaultPath) throw errorOf(FAILURES.noChannelVault);
+    if (!vaultPath) throw errorOf(FAILURES.noVault);
     const session = await MarigroveSessionManager.create(vaultPath);
     session.setSessionName(buildDefaultTitle(platform, chatId, peerName, threadId));
     session.appendSessionMeta({ channelInfo: { platform, chatId, title: peerName, threadId } });
