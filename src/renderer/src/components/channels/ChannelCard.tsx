@@ -1,6 +1,7 @@
 import { ArrowDown, ArrowUp, Check, CircleAlert, X } from 'lucide-react';
 import { type ReactNode, useId } from 'react';
 
+import { describeFailure } from '../../../../shared/describe-failure';
 import { CHANNEL_PLATFORM_LABELS } from '../../../../shared/im-platform-labels';
 import type {
   ChannelConfig,
@@ -16,7 +17,7 @@ import { Toggle } from '../ui/Toggle';
 import { editsOf, getStatusStyle, hasCredentials, parseAllowedIds } from './channel-config';
 import { CHANNEL_TEXT, type ChannelText } from './channel-texts';
 import { ChannelButtons } from './ChannelButtons';
-import { describeProblem, describeSuccess } from './describe-problem';
+import { describeProblem } from './describe-problem';
 import type { Platform } from './platforms';
 import { SecretInput } from './SecretInput';
 import { useChannelActions } from './useChannelActions';
@@ -188,14 +189,11 @@ function Field({ label, isRequired, text, help, warning, children }: FieldProps)
   );
 }
 
-function TestResult({ result }: { result: ChannelTestResult }) {
+function TestResult({ result: { success, message } }: { result: ChannelTestResult }) {
   const language = useLanguage();
-  const { success, message, latencyMs } = result;
-  const tellsTime = latencyMs === undefined || message.includes(`${latencyMs}ms`);
   return (
     <Notice tone={success ? 'success' : 'destructive'} icon={success ? <Check /> : <X />}>
-      {success ? describeSuccess(message, language) : describeProblem(message, language)}
-      {success && !tellsTime && ` (${CHANNEL_TEXT[language].latency} ${latencyMs}ms)`}
+      {success ? describeFailure(message, language) : describeProblem(message, language)}
     </Notice>
   );
 }

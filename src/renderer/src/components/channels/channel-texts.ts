@@ -47,8 +47,6 @@ const en = {
   actionFailed: 'Action failed',
   loadFailed: 'Failed to load channel config',
   loading: 'Loading...',
-  ok: 'ok',
-  latency: 'latency',
   notConfigured: 'No credentials configured',
   saveFirst: 'Enter the credentials and save them first.',
 };
@@ -99,8 +97,6 @@ const zh: typeof en = {
   actionFailed: '操作失败',
   loadFailed: '加载通道配置失败',
   loading: '加载中...',
-  ok: '正常',
-  latency: '延迟',
   notConfigured: '尚未配置凭据',
   saveFirst: '请先填写并保存凭据。',
 };

@@ -32,7 +32,3 @@ export function describeProblem(problem: string, language: Language): string {
     : ADVICE.find(([known]) => known.test(problem))?.[1][language];
   return [describeFailure(problem, language), advice].filter(Boolean).join('\n');
 }
-
-/** What a successful test has reported. */
-export const describeSuccess = (message: string, language: Language): string =>
-  message === 'ok' ? CHANNEL_TEXT[language].ok : describeFailure(message, language);
