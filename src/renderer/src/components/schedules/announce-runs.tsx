@@ -3,9 +3,12 @@ import { toast } from 'sonner';
 import { describeFailure } from '../../../../shared/describe-failure';
 import type { Language } from '../../../../shared/types/settings';
 import { getLanguage } from '../../lib/language';
+import { createLogger } from '../../lib/logger';
 import { reportUnsaved } from '../../lib/report-unsaved';
 import { Says } from '../desktop/toasts/Says';
 import { formatTime } from './format-schedule';
+
+const logger = createLogger('schedules');
 
 const en = {
   finished: 'Scheduled task finished',
@@ -26,7 +29,9 @@ const TEXT = { en, zh };
  * too, at the start and after the computer has slept. Returns the unsubscribe function.
  */
 export function announceRuns(): () => void {
-  const tellMissed = () => void tellMissedRuns().catch(reportUnsaved);
+  const tellMissed = () => {
+    tellMissedRuns().catch((error: unknown) => logger.error('Missed runs could not be read:', error));
+  };
   tellMissed();
   const stopTelling = window.internal.onScheduledJobsChanged(tellMissed);
   const stopAnnouncing = window.api.onScheduleExecutionResult(({ name, summary, success }) => {
