@@ -26,6 +26,7 @@ import {
   closeMemoryDb,
   ensureMemoryDb,
   getMemoryDb,
+  isMemoryDbDeleted,
   isMemoryDbReplaced,
   markDeleted,
   memoryPathOf,
@@ -42,7 +43,7 @@ const logger = log.scope('memory');
 
 let ready: Promise<void> = Promise.resolve();
 let isReady = true;
-/** A disk that was unplugged and came back has another file than the open one. */
+/** A disk that was unplugged and came back has another file than the open one, and git may have deleted it. */
 let reopenIfReplaced = () => {};
 /** Another program has locked the database for so long that it could not be opened. */
 let isLockedOut = false;
@@ -108,7 +109,7 @@ export function startMemory(vaultPath: string): () => Promise<void> {
   };
   onMemoryDamage((cause) => reopen(() => replaceDamaged(cause)));
   reopenIfReplaced = () => {
-    if (isReady && isMemoryDbReplaced()) reopen();
+    if (isReady && (isMemoryDbReplaced() || isMemoryDbDeleted())) reopen();
   };
   const retry = setInterval(() => isReady && isLockedOut && reopen(), RETRY_LOCKED_MS).unref();
   return async () => {
@@ -123,6 +124,10 @@ function keepDamagedStore(vaultPath: string, cause: unknown): void {
   const kept = setDatabaseAside(memoryPathOf(vaultPath));
   logger.warn('The memory store was damaged and comes back from its notes. It is kept as', kept, cause);
 }
+
+/** A deleted file is whole as long as it is open. */
+const writeDeletedStore = (db: MemoryDb): Promise<unknown> =>
+  db.backup(db.name).catch((error) => logger.error('The deleted memory store could not be written:', error));
 
 function openMemory(vaultPath: string) {
   const stopping = new AbortController();
@@ -143,6 +148,7 @@ function openMemory(vaultPath: string) {
       if (db) {
         await refreshAggregatesNow();
         await Promise.all([stopMemoryThread(db), stopSearching()]);
+        if (isMemoryDbDeleted()) await writeDeletedStore(db);
       }
       setMemoryFsContext(null);
       closeMemoryDb();

@@ -471,3 +471,17 @@ test.each([
 ])('the folder setting %j leads to %j', (name, folder) =>
   expect(getMemoryDir('/vault', name)).toBe(`/vault/${folder}`),
 );
+
+test('a store whose file git deletes while it is open comes back whole', async () => {
+  const memory = await openMemory();
+  await saveMemoryTool.execute('call', { content: 'Likes rum' });
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
+  const path = memoryPathOf(memory.vault);
+  for (const end of ['', '-wal', '-shm']) rmSync(`${path}${end}`);
+  rmSync(memory.folder, { recursive: true });
+  expect((await list()).map(([, content]) => content)).toEqual(['Likes rum', 'Likes tea']);
+  expect(existsSync(path)).toBe(true); // also for a program that is killed
+  await memory.reopen();
+  expect((await list()).map(([, content]) => content)).toEqual(['Likes rum', 'Likes tea']);
+  await expect.poll(() => memory.notes().length).toBeGreaterThan(1);
+});

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 
@@ -175,6 +176,10 @@ export function isMemoryDbReplaced(): boolean {
   const file = open && fileIdentity(memoryPathOf(open.vaultPath));
   return file !== undefined && file !== open?.file;
 }
+
+/** Whether the file of the open store was deleted, as by `git clean`. Not when the whole folder is away with its disk. */
+export const isMemoryDbDeleted = (): boolean =>
+  open !== undefined && existsSync(dirname(open.db.name)) && !existsSync(open.db.name);
 
 export function closeMemoryDb(): void {
   if (isMemoryDbReplaced()) tryTo(emptyLog);
