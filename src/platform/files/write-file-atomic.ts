@@ -27,6 +27,7 @@ import { ageOf } from '../../shared/stopwatch';
 import { isRecord, tryTo } from '../../shared/values';
 import { fileState } from './file-identity';
 import { flushFolder, flushFolderSync } from './flush-to-disk';
+import { rememberOwnChange } from './own-changes';
 
 interface Options {
   /**
@@ -142,6 +143,7 @@ function moveOver(temporary: string, target: string, { ifStill }: Options): void
     throw new FileChangedError(textOf(FAILURES.hasChanged, { name: basename(target) }));
   }
   renameSync(temporary, target);
+  rememberOwnChange(target);
 }
 
 /** Gives the new file the owner, group, permissions and creation date of the file that it replaces. */
