@@ -40,3 +40,12 @@ const CHINESE: Readonly<Record<string, string>> = { 'OpenAI Compatible': 'OpenAI
 /** The text in the window's language. A text that is not in the table, such as a name of the person's own, stays as it is. */
 export const sayPreset = (text: string, language: Language): string =>
   (language === 'zh' ? CHINESE : ENGLISH)[text] ?? text;
+
+/** The descriptions of the preset skills are in both languages: the Chinese sentences, then the English ones. */
+const BOTH_LANGUAGES = /^(.*。)([a-z][^\p{Script=Han}]*)$/isu;
+
+/** The half that is in this language; a description in one language stays as it is. */
+export function sayDescription(description: string, language: Language): string {
+  const [, zh, en] = BOTH_LANGUAGES.exec(description) ?? [];
+  return { en, zh }[language] ?? description;
+}

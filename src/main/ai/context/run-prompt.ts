@@ -1,8 +1,7 @@
 import { formatSkillsForPrompt } from '../../../platform/skills-loader';
 import type { Goal } from '../../../shared/types/goals';
 import { buildGoalPromptSection } from '../../goal/goal-service';
-import { loadMarigroveSkills } from '../../skills/skill-loader';
-import { getAllSkillMeta } from '../../skills/skill-meta-store';
+import { listOfferedSkills } from '../../skills/offered-skills';
 import { buildStaticSystemPrompt } from '../../system-prompt/build-system-prompt';
 import { loadCustomization } from '../../system-prompt/storage';
 
@@ -19,13 +18,8 @@ export async function buildRunPrompt(
   { goal, isOffered = () => true }: PromptOptions = {},
 ): Promise<string> {
   const customization = vaultPath ? await loadCustomization(vaultPath) : undefined;
-  const skills = vaultPath ? enabledSkills(vaultPath).filter(({ name }) => isOffered(name)) : [];
-  const catalogue = formatSkillsForPrompt(skills);
+  const skills = vaultPath ? await listOfferedSkills(vaultPath) : [];
+  const catalogue = formatSkillsForPrompt(skills.filter(({ name }) => isOffered(name)));
   const staticPart = buildStaticSystemPrompt(customization).content + buildGoalPromptSection(goal);
   return catalogue ? `${staticPart}\n\n${catalogue}` : staticPart;
-}
-
-function enabledSkills(vaultPath: string) {
-  const meta = getAllSkillMeta();
-  return loadMarigroveSkills(vaultPath).filter(({ name }) => meta[name]?.enabled !== false);
 }

@@ -4,7 +4,7 @@ import { getDisabledBuiltinTools, getImageGenConfig, getProviders } from '../../
 import { builtSection } from '../section';
 
 /** The preset skill that teaches the model what a provider can do. */
-const IMAGE_PROVIDER_SKILLS = new Map([
+export const IMAGE_PROVIDER_SKILLS = new Map([
   ['openai-gpt-image', 'openai-image'],
   ['openrouter-image', 'openai-image'],
   ['volcengine-seedream', 'seedream-image'],

@@ -3,7 +3,7 @@ import { getDisabledBuiltinTools, getSearchConfig } from '../../settings/config-
 import { builtSection } from '../section';
 
 /** The preset skill that knows a provider's endpoints, by the type of the provider or its id. */
-const SEARCH_PROVIDER_SKILLS = new Map([
+export const SEARCH_PROVIDER_SKILLS = new Map([
   ['bocha', 'bocha-search'],
   ['metaso', 'metaso-search'],
   ['exa', 'exa-search'],
@@ -79,7 +79,10 @@ function providerLine(provider: SearchProviderConfig): string {
   return `- \`${id}\`${isDefault ? ' (default)' : ''}: ${name}${load ? ` — MUST load Skill: ${load}` : ''}`;
 }
 
-function loadCall({ providerType, id }: SearchProviderConfig): string | undefined {
-  const skill = SEARCH_PROVIDER_SKILLS.get(providerType) ?? SEARCH_PROVIDER_SKILLS.get(id);
+export const searchSkillOf = ({ providerType, id }: SearchProviderConfig): string | undefined =>
+  SEARCH_PROVIDER_SKILLS.get(providerType) ?? SEARCH_PROVIDER_SKILLS.get(id);
+
+function loadCall(provider: SearchProviderConfig): string | undefined {
+  const skill = searchSkillOf(provider);
   return skill && `\`load_skill({ skillId: "${skill}" })\``;
 }

@@ -1,5 +1,6 @@
 import { useMemo } from 'react';
 
+import { sayDescription } from '../../../../shared/preset-words';
 import type { Language } from '../../../../shared/types/settings';
 import type { SkillListItem } from '../../../../shared/types/skills';
 import { useLanguage } from '../../lib/language';
@@ -50,9 +51,6 @@ const TAGS: Record<Language, Record<string, string>> = {
   zh: { inbox: '收件箱', skill: '技能' },
 };
 
-/** A description in both languages: the Chinese sentences, then the English ones. */
-const BOTH_HALVES = /^(.*。)([a-z][^\p{Script=Han}]*)$/isu;
-
 /** The skills with the descriptions and tags of the shipped ones in the window's language. Their files have both. */
 export function usePresetWords(skills: SkillListItem[]): SkillListItem[];
 export function usePresetWords(skills?: SkillListItem[]): SkillListItem[] | undefined;
@@ -63,10 +61,9 @@ export function usePresetWords(skills?: SkillListItem[]): SkillListItem[] | unde
 
 function sayPreset(skill: SkillListItem, language: Language): SkillListItem {
   if (!skill.isPreset) return skill;
-  const [, zh, en] = BOTH_HALVES.exec(skill.description) ?? [];
   return {
     ...skill,
-    description: { en, zh }[language] ?? skill.description,
+    description: sayDescription(skill.description, language),
     tags: skill.tags && [...new Set(skill.tags.map((tag) => TAGS[language][tag] ?? tag))],
   };
 }
