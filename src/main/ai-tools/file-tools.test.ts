@@ -54,6 +54,18 @@ test('write_file keeps what it replaces, however often', async () => {
   });
 });
 
+test('write_file says so when most of a long file is gone afterwards', async () => {
+  write('a.md', 'x'.repeat(20_000));
+  const answer = await call(writeFileTool, { path: 'a.md', content: 'x'.repeat(11_000) });
+  expect(answer).not.toHaveProperty('warning');
+  const { backup, warning } = (await call(writeFileTool, { path: 'a.md', content: 'y' })) as Record<
+    string,
+    string
+  >;
+  expect(warning).toBe(`The file had 11000 bytes before. What is missing now is in ${backup}`);
+  expect(await call(writeFileTool, { path: 'a.md', content: '' })).not.toHaveProperty('warning');
+});
+
 test('write_file also keeps what another program saves right after the backup', async () => {
   write('a.md', 'first');
   const { backUp } = await vi.importActual<typeof backUps>('../vault/files/back-up');

@@ -33,13 +33,26 @@ const read = ({ content: [item] }: AgentToolResult): unknown =>
 
 test('ask_user gives the model what the person answered, or says that nobody did', async () => {
   const pending = new Map<string, (answer: HilAnswer | null) => void>();
-  const { window, requests } = playWindow(pending, [['a', 'b'], 'cancel', null]);
+  const { window, requests } = playWindow(pending, [['a', 'b'], 'cancel', null, 'Tea']);
   const tool = createAskUserTool(window, pending);
   const question = { type: 'confirm', title: 'Go on?' };
   expect(read(await tool.execute('call_1', question))).toEqual(['a', 'b']);
   expect(read(await tool.execute('call_1', question))).toBe('cancel');
   expect(read(await tool.execute('call_1', question))).toBeNull();
   expect(requests[0]).toEqual([IPC_CHANNELS.AI_HIL_REQUEST, { callId: 'call_1', ...question }]);
+
+  const choice = { type: 'single_choice', title: 'Which?' };
+  const options = ['Tea', { label: 'Roof', value: 'r' }, { label: 'Wall' }];
+  expect(read(await tool.execute('call_1', { ...choice, options }))).toBe('Tea');
+  const offered = [
+    { label: 'Tea', value: 'Tea' },
+    { label: 'Roof', value: 'r' },
+    { label: 'Wall', value: 'Wall' },
+  ];
+  expect(requests[3]).toEqual([
+    IPC_CHANNELS.AI_HIL_REQUEST,
+    { callId: 'call_1', ...choice, options: offered },
+  ]);
 
   vi.useFakeTimers();
   const unanswered = tool.execute('call_1', question);

@@ -1,5 +1,5 @@
 import { stat } from 'node:fs/promises';
-import { dirname } from 'node:path';
+import { dirname, join } from 'node:path';
 
 import { Type } from 'typebox';
 
@@ -49,16 +49,27 @@ export const writeFileTool = defineTool({
       const backup = await backUpAndWrite(fullPath, content, signal);
       await seen?.remember(fullPath, content);
       allowPreview(fullPath);
+      const bytesWritten = Buffer.byteLength(content);
       return {
         path: expandHome(path.trim()),
-        bytesWritten: Buffer.byteLength(content),
+        bytesWritten,
         backedUp: backup !== undefined,
         backup,
+        warning: backup && (await warningAfterLoss(backup, bytesWritten)),
       };
     };
     return changeFile(fullPath, write, signal);
   },
 });
+
+const MIN_SIZE_TO_WARN = 10 * 1024;
+
+/** A model that was shown only the first part of a long file may write that back as the whole file. */
+async function warningAfterLoss(backup: string, bytesWritten: number): Promise<string | undefined> {
+  const { size } = await stat(join(getVaultPath(), backup)); // a byte copy of the former file
+  const isMostLost = size > MIN_SIZE_TO_WARN && bytesWritten < size / 2;
+  return isMostLost ? `The file had ${size} bytes before. What is missing now is in ${backup}` : undefined;
+}
 
 /**
  * Begins again when another program has saved the file since its backup: that text would be in neither of the two. Returns

@@ -138,6 +138,7 @@ test('a question that is still being written is none yet, and half an option is 
     {
       title: 'Where?',
       options: [
+        { label: 'b', value: 'b' },
         { label: 'Roof', value: 'Roof' },
         { label: 'w', value: 'w' },
       ],

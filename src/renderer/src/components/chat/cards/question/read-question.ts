@@ -24,13 +24,14 @@ export const readQuestion = (fields: Record<string, unknown>): Question => ({
   type: shownText(fields.type),
   title: shownText(fields.title),
   description: shownText(fields.description),
-  options: listOr(fields.options).filter(isRecord).map(readOption),
+  options: listOr(fields.options).map(readOption),
   allowCustom: fields.allow_custom === true,
   placeholder: shownText(fields.placeholder),
 });
 
-/** Models leave out one of the two when both would be the same. */
-function readOption({ label, value, description }: Record<string, unknown>): HilOption {
+/** Models write a plain text, or leave out one of the two, when both would be the same. */
+function readOption(option: unknown): HilOption {
+  const { label, value, description } = isRecord(option) ? option : { label: option };
   return {
     label: shownText(label ?? value),
     value: shownText(value ?? label),
