@@ -36,6 +36,8 @@ test('every skill that the program names is there from the start', async () => {
   for (const provider of (await app.api('imageGetProviders')).providers) {
     await app.api('imageSaveProvider', { ...provider, apiKey: 'k', active: true });
   }
+  mkdirSync(join(vault, '.marigrove/tts-providers'), { recursive: true });
+  writeFileSync(join(vault, '.marigrove/tts-providers/_active.json'), '{"provider":"minimax"}');
   model.reply('Hello.');
   await (await startConversation(app)).say('Hi');
 
