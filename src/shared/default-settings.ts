@@ -54,7 +54,7 @@ export const DEFAULT_MEMORY_SYSTEM_CONFIG: MemorySystemConfig = {
     vectorWeight: 0.7,
     textWeight: 0.3,
     candidateMultiplier: 4,
-    minScore: 0.35,
+    minScore: 0.2,
     maxResults: 6,
     recencyHalfLifeDays: 30,
   },

@@ -18,6 +18,14 @@ test('each stored block is merged with its defaults', () => {
   });
 });
 
+test('the minimum that earlier versions have stored gives way to the one of today, and any other stays', () => {
+  const storing = (minScore: number) => {
+    setMemorySystemConfig({ ...DEFAULTS, hybrid: { ...DEFAULTS.hybrid, minScore } });
+    return getMemorySystemConfig().hybrid.minScore;
+  };
+  expect([0.35, 0.5].map(storing)).toEqual([0.2, 0.5]);
+});
+
 test('entries are embedded only while the memory is on and has a model', () => {
   const withModel = { ...DEFAULTS, embeddingModelId: 'm' };
   setMemorySystemConfig(withModel);

@@ -6,11 +6,16 @@ import { store } from '../settings/config-store';
 
 const KEY = 'settings.memorySystem';
 
+/** The default of earlier versions, which they have stored. A question seldom comes so near to the memory that answers it. */
+const FORMER_MIN_SCORE = 0.35;
+
 /** Merges each stored block with its defaults, so the result is always complete. Values are not validated. */
 export function getMemorySystemConfig(): MemorySystemConfig {
   const stored = store.get(KEY);
   if (!isRecord(stored)) return structuredClone(DEFAULTS);
   const dream = isRecord(stored.dream) ? stored.dream : {};
+  const hybrid = withDefaults(DEFAULTS.hybrid, stored.hybrid);
+  if (hybrid.minScore === FORMER_MIN_SCORE) hybrid.minScore = DEFAULTS.hybrid.minScore;
   return {
     ...withDefaults(DEFAULTS, {
       enabled: stored.enabled,
@@ -18,7 +23,7 @@ export function getMemorySystemConfig(): MemorySystemConfig {
       injectionTokenBudget: stored.injectionTokenBudget,
       memoryDirName: stored.memoryDirName,
     }),
-    hybrid: withDefaults(DEFAULTS.hybrid, stored.hybrid),
+    hybrid,
     dream: {
       light: withDefaults(DEFAULTS.dream.light, dream.light),
       extract: withDefaults(DEFAULTS.dream.extract, dream.extract),

@@ -60,6 +60,16 @@ test('each change is stored after the one before it, with all other settings', a
   expect(screen.getByRole('spinbutton')).toHaveProperty('value', '2');
 });
 
+test('switched on, the memory takes the first embedding model; without one it says that nothing is recalled', async () => {
+  bridge.play({ memoryGetConfig: async () => ({ ...config, embeddingModelId: '' }) });
+  await open([playedModel('chat', 'p'), words, twin]);
+  await act(async () => void fireEvent.click(toggle('Enable Vector Memory')));
+  expect(bridge.callsOf('memorySetConfig')).toEqual([[{ ...config, enabled: true }]]);
+  expect(choice().value).toBe('words');
+  await act(async () => void fireEvent.change(choice(), { target: { value: '' } }));
+  expect(screen.getByText('No memory is recalled until you choose a model.')).toBeTruthy();
+});
+
 test('without an embedding model the memory cannot be switched, and its consolidation only while it is on', async () => {
   await open([playedModel('chat', 'p')]);
   expect(toggle('Enable Vector Memory').disabled).toBe(true);

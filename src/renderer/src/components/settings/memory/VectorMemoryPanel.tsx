@@ -36,10 +36,15 @@ export function VectorMemoryPanel({ models }: VectorMemoryPanelProps) {
     },
   );
   const canEnable = canEnableMemorySystem(models);
+  const offered = selectEmbeddingModels(models);
 
   if (hasFailed) return <LoadFailure onRetry={() => void reload()} />;
   if (!settings) return <p className="text-sm text-muted-foreground">{text.loading}</p>;
   const { enabled, embeddingModelId, dream } = settings;
+  const hasModel = offered.some(({ id }) => id === embeddingModelId);
+  /** Without a model, memories would be saved and never recalled. */
+  const switchOn = () =>
+    change({ enabled: true, ...(!hasModel && { embeddingModelId: offered[0]?.id ?? '' }) });
   const dreamStage = (stage: 'extract' | 'rem' | 'deep', label: string, hint: string) => (
     <SettingRow label={label} hint={hint}>
       <ToggleRow
@@ -54,7 +59,11 @@ export function VectorMemoryPanel({ models }: VectorMemoryPanelProps) {
     <>
       <Section title={text.title} icon={<Brain />} description={text.desc}>
         <SettingRow label={text.enable} hint={text.enableHint}>
-          <ToggleRow on={enabled} disabled={!canEnable} onClick={() => change({ enabled: !enabled })} />
+          <ToggleRow
+            on={enabled}
+            disabled={!canEnable}
+            onClick={() => (enabled ? change({ enabled: false }) : switchOn())}
+          />
         </SettingRow>
         {!canEnable && <p className="text-sm text-warning">{text.noEmbeddingModel}</p>}
         <EmbeddingModelChoice
@@ -62,6 +71,7 @@ export function VectorMemoryPanel({ models }: VectorMemoryPanelProps) {
           modelId={embeddingModelId}
           onChange={(modelId) => change({ embeddingModelId: modelId })}
         />
+        {enabled && canEnable && !hasModel && <p className="text-sm text-warning">{text.nothingRecalled}</p>}
       </Section>
 
       <Section title={text.dreamTitle} icon={<Sparkles />} description={text.dreamDesc}>
@@ -94,9 +104,7 @@ export function VectorMemoryPanel({ models }: VectorMemoryPanelProps) {
             busyLabel={text.reindexing}
             onResult={setMessage}
             run={async () => {
-              if (!selectEmbeddingModels(models).some(({ id }) => id === embeddingModelId)) {
-                return (shown) => VM_TEXT[shown].chooseModelFirst;
-              }
+              if (!hasModel) return (shown) => VM_TEXT[shown].chooseModelFirst;
               if (!enabled) return (shown) => VM_TEXT[shown].enableFirst;
               const { embedded, total } = await window.api.memoryReindex();
               const disabled = embedded < total ? await countDisabled() : 0;
