@@ -71,13 +71,9 @@ export async function playEmbeddings() {
   return Object.assign(endpoint, { server });
 }
 
-/** Opens the memory of a vault, switched on with this model; without one it is off. */
+/** Opens the memory of a vault, switched on with this model; without one nothing is embedded. */
 export async function openMemory(embeddingModelId = '', vault = makeVault()) {
-  setMemorySystemConfig({
-    ...getMemorySystemConfig(),
-    enabled: embeddingModelId !== '',
-    embeddingModelId,
-  });
+  setMemorySystemConfig({ ...getMemorySystemConfig(), enabled: true, embeddingModelId });
   setVaultPath(vault);
   let stop = startMemory(vault);
   onTestFinished(() => stop());

@@ -6,6 +6,7 @@ import { upsertMemoryEntry } from '../memory/memories';
 import { getActiveEmbeddingModelId, getMemorySystemConfig } from '../memory/memory-settings';
 import { withMemoryStore } from '../memory/memory-system';
 import { getMemoryEntry } from '../memory/store/memory-db';
+import { isEmptied } from '../memory/store/memory-item';
 import { buildSaveMemoryEntry } from '../memory/store/save-memory-entry';
 import { defineTool, textEnum } from './define-tool';
 
@@ -25,7 +26,9 @@ Do NOT use it for:
 - Negative claims about tools (e.g. "the browser tool is broken"): they turn into refusals that you later impose on yourself
 - Passwords, API keys and other secrets: memories are readable notes in the vault
 
-"content" must be a statement that stands on its own, e.g. "用户偏好深色主题" or "项目 X 部署在 10.0.0.5".`;
+"content" must be a statement that stands on its own, e.g. "用户偏好深色主题" or "项目 X 部署在 10.0.0.5".
+
+To forget or correct a memory, empty or rewrite the text in its own note (the file with an "id"). Deleting the note does not forget it.`;
 
 const DRILL_DESCRIPTION = `Get the complete text of one recalled memory by its entry id: the second step after the index.
 
@@ -47,6 +50,7 @@ export const saveMemoryTool = defineTool({
   failsCall: true, // a memory that could not be stored must not look like an answer
   async run({ content, category }) {
     if (!content.trim()) return { error: FAILURES.emptyMemory.text };
+    if (!getMemorySystemConfig().enabled) return NOT_INITIALIZED; // switched off during the run
     const given = buildSaveMemoryEntry(content, category, Date.now());
     const model = getActiveEmbeddingModelId(getMemorySystemConfig());
     const result = await withMemoryStore((db) => db && upsertMemoryEntry(db, given, model));
@@ -75,7 +79,7 @@ export const memoryDrillTool = defineTool({
       entry: db && getMemoryEntry(db, id),
     }));
     if (!isOpen) return NOT_INITIALIZED;
-    if (!entry) return { error: FAILURES.noMemory.text, entry_id: id };
+    if (!entry || isEmptied(entry)) return { error: FAILURES.noMemory.text, entry_id: id };
     return {
       entry_id: id,
       category: entry.category,

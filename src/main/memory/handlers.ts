@@ -8,7 +8,7 @@ import { log } from '../logging/logger';
 import { beforeConversationDeleted } from '../sessions/delete-conversation';
 import { requireCurrentVault } from '../vault/files/vault-folder';
 import { dreamFullRun, isDreamRunning, startDreamCronScheduler } from './consolidation/dream-service';
-import { forgetConversationTurns } from './consolidation/extract-buffer';
+import { forgetConversationTurns, forgetTurnsWhenOff } from './consolidation/extract-buffer';
 import { describeMemories } from './memory-context';
 import {
   createMemories,
@@ -110,6 +110,7 @@ function changeSettings(config: MemorySystemConfig): MemorySystemConfig {
   const before = getMemorySystemConfig();
   setMemorySystemConfig(config);
   const now = getMemorySystemConfig();
+  forgetTurnsWhenOff();
   if (getActiveEmbeddingModelId(now) !== getActiveEmbeddingModelId(before)) void updateIndex();
   if (scheduleOf(now) !== scheduleOf(before)) startDreamCronScheduler();
   return now;

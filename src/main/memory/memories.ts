@@ -51,7 +51,7 @@ import {
   type MemoryDb,
 } from './store/memory-db';
 import { computeContentHash, estimateTokenCount, normalizeMemoryState } from './store/memory-entry-utils';
-import { compareItem, memoryItemToEntry, withItem } from './store/memory-item';
+import { compareItem, isEmptied, memoryItemToEntry, withItem } from './store/memory-item';
 import { memoryThread } from './store/memory-thread';
 import { isLocked, whenUnlocked } from './store/when-unlocked';
 
@@ -245,6 +245,17 @@ function deleteNow(db: MemoryDb, id: string): MemoryEntry | null {
   }
   refreshAggregatesSoon(db);
   return entry;
+}
+
+/**
+ * Deletes the memories that a person had emptied before this start. One whose note has a text again, by the "Undo" of an
+ * editor, stays.
+ */
+export async function deleteEmptied(db: MemoryDb, ids: readonly string[]): Promise<void> {
+  await takeInNotes(db, ids.flatMap(notesOf), { isLive: true });
+  for (const [id, entry] of getMemoryEntriesByIds(db, ids)) {
+    if (isEmptied(entry)) await deleteMemoryEntryFully(db, id);
+  }
 }
 
 /** Writes the notes of memories whose rows the consolidation has changed. */

@@ -1,5 +1,6 @@
 import { loadStore } from './memory-list';
 import { groupByCategory } from './store/memory-entry-utils';
+import { isEmptied } from './store/memory-item';
 
 const LABELS: Partial<Record<string, string>> = {
   project: 'Project',
@@ -14,7 +15,7 @@ const LABELS: Partial<Record<string, string>> = {
 
 /** The memories of the memory screen as text for a prompt. */
 export function describeMemories(): string {
-  const groups = groupByCategory(loadStore().memories.filter(({ enabled }) => enabled));
+  const groups = groupByCategory(loadStore().memories.filter((item) => item.enabled && !isEmptied(item)));
   if (groups.size === 0) return '';
   const sections = [...groups].map(
     ([category, items]) =>

@@ -16,7 +16,7 @@ import { withMemoryStore } from './memory-system';
 import { updateIndex } from './search/memory-index';
 import { getMemoryEntriesByIds } from './store/memory-db';
 import { timeAfter, withText } from './store/memory-entry-utils';
-import { entryToMemoryItem, memoryItemToEntry, withChanges } from './store/memory-item';
+import { entryToMemoryItem, isEmptied, memoryItemToEntry, withChanges } from './store/memory-item';
 import { memoryThread } from './store/memory-thread';
 
 /**
@@ -30,7 +30,8 @@ const logger = log.scope('memory');
 export async function listMemories(): Promise<MemoryItem[]> {
   const stored = await listStored();
   const ids = new Set(stored.map(({ id }) => id));
-  const missing = loadStore().memories.filter(({ id }) => !ids.has(id)); // damaged, or the database cannot be read
+  // Damaged ones, or all when the database cannot be read.
+  const missing = loadStore().memories.filter((item) => !ids.has(item.id) && !isEmptied(item));
   return [...stored, ...missing].toSorted((a, b) => numberOr(b.updatedAt, 0) - numberOr(a.updatedAt, 0));
 }
 

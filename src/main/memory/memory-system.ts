@@ -8,6 +8,7 @@ import { catchUpSoon, startDreamCronScheduler, stopDreaming } from './consolidat
 import { openExtractBuffer } from './consolidation/extract-buffer';
 import {
   areNotesWritten,
+  deleteEmptied,
   followNotes,
   takeInDeletions,
   takeInEditedNotes,
@@ -28,6 +29,7 @@ import {
   getMemoryDb,
   isMemoryDbDeleted,
   isMemoryDbReplaced,
+  listEmptied,
   markDeleted,
   memoryPathOf,
   NOTES,
@@ -169,7 +171,9 @@ export async function initMemorySystem(vaultPath: string, signal?: AbortSignal):
     silenceFolder(folder);
     const isNewStore = readMark(db, NOTES) === 'unread';
     await whenUnlocked(() => markDeleted(db, deletionsOf(loadStore()))); // their notes are not read in
+    const emptied = listEmptied(db);
     await takeInEditedNotes(db, folder, { isNewStore, signal });
+    await deleteEmptied(db, emptied);
     if (isNewStore) await whenUnlocked(() => removeMark(db, NOTES));
     await takeInDeletions(db);
     await takeInList(db);

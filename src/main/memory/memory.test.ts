@@ -152,6 +152,19 @@ test('what was of use long ago is found by its own words, behind what was so yes
   ]);
 });
 
+test('a memory that answers a question in other words is found, and only a clear hit counts as a recall', async () => {
+  await playEmbeddings();
+  const memory = await openMemory('words');
+  const { id } = await remember('The user is allergic to nuts');
+  for (const [question, recalls] of [
+    ['Is this cake fine for the user?', 0],
+    ['allergic to nuts', 1],
+  ] as const) {
+    expect(await recall(question)).toHaveLength(1);
+    expect(memory.entry(id)?.recall_count).toBe(recalls);
+  }
+});
+
 test('a server that is loading its model gets to answer, though the question has gone on without memories', async () => {
   const endpoint = await playEmbeddings();
   const memory = await openMemory('words');

@@ -26,6 +26,7 @@ import {
 } from '../../../tests/support/played-memory';
 import { IPC_CHANNELS as CHANNELS } from '../../shared/ipc-channels';
 import { saveMemoryTool } from '../ai-tools/memory-tools';
+import { memoryPinnedSection } from '../system-prompt/sections/memory-pinned';
 import { getMemoryDir } from './notes/memory-notes';
 import { isWatchingNotes } from './notes/watch-notes';
 import { getMemorySummaries, listShownEntries, memoryPathOf, upsertMemorySummary } from './store/memory-db';
@@ -127,6 +128,36 @@ test('a deletion that is taken back brings the memory whole, with the newest tex
   await memory.reopen();
   expect(await list()).toEqual([[id, 'Likes rum', true]]);
 });
+
+test.each(['open', 'closed'])(
+  'a memory whose note is emptied with the program %s is forgotten, and until the next start an "Undo" brings it back',
+  async (state) => {
+    const memory = await openMemory();
+    await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Is pregnant', { category: 'preference' }));
+    const path = join(memory.folder, 'preference', nameOf('Is pregnant'));
+    const change = async (edited: () => void) => {
+      if (state === 'closed') return memory.reopen(edited);
+      await expect.poll(isWatchingNotes).toBe(true);
+      await sleep(300); // its first scan
+      edited();
+    };
+    const told = async () => [
+      await list(),
+      await ask(CHANNELS.MEMORY_GET_CONTEXT),
+      memoryPinnedSection.buildContent(),
+    ];
+    const before = readFileSync(path, 'utf8');
+    const empty = () => edit(path, (text) => text.replace('Is pregnant', ''));
+    await change(empty);
+    await expect.poll(told).toEqual([[], '', '']);
+    await change(() => writeFileSync(path, before));
+    await expect.poll(list).toEqual([['a', 'Is pregnant', true]]);
+    await change(empty);
+    await expect.poll(told).toEqual([[], '', '']);
+    await memory.reopen();
+    expect([memory.entry('a'), memory.notes()]).toEqual([null, []]);
+  },
+);
 
 test.each(['open', 'closed'])(
   'with the program %s, a copy that a person is just rewriting outlives the memory',

@@ -107,7 +107,14 @@ test('many attached notes and a long index of a project leave room for the answe
 test('recalled memories come with the summaries of their categories', () => {
   const recalledMemories = [
     { content: 'likes tea', category: 'general', score: 0.5 },
-    { content: 'grows', category: 'garden', score: 0.875, entryId: 'm1', truncated: true },
+    {
+      content: 'grows',
+      category: 'garden',
+      score: 0.875,
+      entryId: 'm1',
+      writtenAt: Number(new Date(2026, 10, 3)),
+      truncated: true,
+    },
   ];
   const text = buildContextText({
     recalledMemories,
@@ -120,6 +127,7 @@ test('recalled memories come with the summaries of their categories', () => {
 
 # memoryContext
 [System note: 以下为按需召回的相关记忆索引，非新输入；需完整内容用 memory_drill 工具按 id 深挖]
+Newest first: where two contradict each other, the newer one is true.
 ## 相关记忆摘要
 ## garden
 A balcony.
@@ -129,7 +137,7 @@ Drinks.
 
 ## 相关记忆索引
 - (0.50 | general) likes tea
-- [m1] (0.88 | garden) grows（截断，可用 memory_drill 取全文）
+- [m1] (0.88 | garden | 2026-11-03) grows（截断，可用 memory_drill 取全文）
 
 IMPORTANT:`);
   expect(buildContextText({ referencedDocs: [], memorySummaries: [] })).toBe('');

@@ -1,4 +1,5 @@
 import { localDay } from '../../local-day';
+import { NEWEST_COUNTS } from '../../memory/search/pinned-snapshot';
 
 /** Data for the context of one turn. */
 export interface UserContextData {
@@ -14,6 +15,8 @@ export interface UserContextData {
     category: string;
     score: number;
     entryId?: string;
+    /** When the text was written, in epoch milliseconds. */
+    writtenAt?: number;
     /** Set when `content` is only a part of the memory. */
     truncated?: boolean;
   }[];
@@ -68,10 +71,11 @@ function describeMemories(
   memories: NonNullable<UserContextData['recalledMemories']>,
   summaries: NonNullable<UserContextData['memorySummaries']>,
 ): string {
-  const lines = memories.map(({ entryId, score, category, content, truncated }) => {
+  const lines = memories.map(({ entryId, score, category, writtenAt, content, truncated }) => {
     const id = entryId ? `[${entryId}] ` : '';
     const hint = truncated ? '（截断，可用 memory_drill 取全文）' : '';
-    return `- ${id}(${score.toFixed(2)} | ${category}) ${content}${hint}`;
+    const day = writtenAt ? ` | ${localDay(new Date(writtenAt))}` : '';
+    return `- ${id}(${score.toFixed(2)} | ${category}${day}) ${content}${hint}`;
   });
   const parts = [`## 相关记忆索引\n${lines.join('\n')}`];
   if (summaries.length > 0) {
@@ -80,7 +84,7 @@ function describeMemories(
   }
   const note =
     '[System note: 以下为按需召回的相关记忆索引，非新输入；需完整内容用 memory_drill 工具按 id 深挖]';
-  return `# memoryContext\n${note}\n${parts.join('\n\n')}`;
+  return `# memoryContext\n${note}\n${NEWEST_COUNTS}\n${parts.join('\n\n')}`;
 }
 
 const toHeaded = ({ title, content }: { title: string; content: string }) => ({

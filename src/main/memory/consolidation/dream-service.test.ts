@@ -24,6 +24,7 @@ import {
   parseRemSummaries,
 } from './dream-service';
 import { getConsolidationTime, pushExtractTurns, setConsolidationTime } from './extract-buffer';
+import { filterExtractInput } from './extract-service';
 
 const EXTRACT = /^你是记忆抽取助手/;
 const REM = /^你是记忆整合助手/;
@@ -102,6 +103,54 @@ test('what is said while memory is switched off is never extracted', async () =>
   await dreamFullRun();
   expect(asked(EXTRACT)).toBe(0);
 });
+
+test('the extraction is told what is remembered, newest text first, and the day of each message', async () => {
+  await openDreaming();
+  const remember = (id: string, content: string, updatedAt: number) =>
+    ask(CHANNELS.MEMORY_CREATE, memoryItem(id, content, { updatedAt }));
+  await remember('old', 'Is a vegetarian', 1000);
+  await remember('new', 'Eats meat again', 2000);
+  await ask(CHANNELS.MEMORY_UPDATE, 'old', { category: 'preference' }); // its text is as old as before
+  const days = [new Date(2026, 11, 28, 23), new Date(2026, 11, 29, 1)];
+  pushExtractTurns(
+    filterExtractInput(
+      days.map((day) => ({ role: 'user', content: 'See Dr Weiss', timestamp: Number(day) })),
+    ),
+  );
+  await dreamFullRun();
+  expect(model.requests.find(({ system }) => EXTRACT.test(system))?.question).toContain(`对话：
+[2026-12-28, Monday]
+用户: See Dr Weiss
+[2026-12-29, Tuesday]
+用户: See Dr Weiss
+
+已经记住的内容（最新的在前）：
+- Eats meat again
+- Is a vegetarian
+
+抽取规则`);
+});
+
+test.each(['memory', 'extraction'])(
+  'what the model is just reading is not remembered once the %s is switched off, nor after it is on again',
+  async (what) => {
+    await openDreaming();
+    const config = getMemorySystemConfig();
+    const { dream } = config;
+    const off =
+      what === 'memory'
+        ? { ...config, enabled: false }
+        : { ...config, dream: { ...dream, extract: { ...dream.extract, enabled: false } } };
+    pushExtractTurns([{ role: 'user', content: 'I moved to Munich.' }]);
+    model.replyTo(EXTRACT, async () => {
+      await ask(CHANNELS.MEMORY_SET_CONFIG, off);
+      await ask(CHANNELS.MEMORY_SET_CONFIG, config);
+      return answer(['general', 'Lives in Munich']);
+    });
+    for (let run = 0; run < 2; run++) await dreamFullRun();
+    expect([asked(EXTRACT), await ask(CHANNELS.MEMORY_LIST)]).toEqual([1, []]);
+  },
+);
 
 test('a run that starts by itself sends at most 16,000 tokens, and leaves older messages for the next', async () => {
   const memory = await openDreaming();
@@ -357,7 +406,9 @@ test('the summaries of a model are matched with the memories of their category',
     ['preference', [entry('a'), entry('b')]],
     ['todo', []],
   ]);
-  expect(buildRemPrompt(byCategory)).toContain('。\n\n### preference\n1. Likes a\n2. Likes b\n\n只输出 JSON');
+  expect(buildRemPrompt(byCategory)).toContain(
+    '。\n\n### preference\n1. Likes a\n2. Likes b\n\n每个类别中最新的条目在前',
+  );
   const summaries =
     '[{"category":"preference","summary":" s "},{"category":"x","summary":"t"},{"summary":"u"}]';
   expect(parseRemSummaries(`Here: ${summaries}.`, byCategory)).toEqual([

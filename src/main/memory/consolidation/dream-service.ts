@@ -61,6 +61,8 @@ const PROMPT_SHARE = 0.5;
  * rules, stay below 16,000 tokens together.
  */
 const MAX_TRIGGERED_TOKENS = 7500;
+/** Limit for the memories that the extraction is told, so that it does not extract them again. */
+const KNOWN_TOKENS = 2000;
 /** The start of the program comes first. */
 const CATCH_UP_AFTER_MS = 30_000;
 /** Limit of `setTimeout`: longer timers fire immediately. */
@@ -134,12 +136,15 @@ export async function dreamExtractFromBatch(isTriggered = false): Promise<DreamR
     logger.debug('dream-extract skipped: no chat model');
     return skipped;
   }
+  const tokens = promptTokens(model, isTriggered);
+  const entries = await memoryThread(db)('listToSummarise', Math.min(KNOWN_TOKENS, tokens / 4), false);
+  const known = entries.map(({ content }) => content);
   const { turns, isWithdrawn, isForgotten, end } = takeExtractTurns();
   if (turns.length === 0) {
     end([]);
     return skipped;
   }
-  const { kept, left } = newestTurns(turns, promptTokens(model, isTriggered));
+  const { kept, left } = newestTurns(turns, tokens - estimateTokens(known.join('\n')));
   let answer: string;
   try {
     answer = await ask(
@@ -147,7 +152,7 @@ export async function dreamExtractFromBatch(isTriggered = false): Promise<DreamR
         '你是记忆抽取助手，严格按要求输出 JSON 数组。',
         'Write each "content" in English.',
       ),
-      buildExtractPrompt(kept),
+      buildExtractPrompt(kept, known),
     );
   } catch (error) {
     logger.warn('dream-extract LLM 调用失败', error);
@@ -162,6 +167,7 @@ export async function dreamExtractFromBatch(isTriggered = false): Promise<DreamR
   const now = Date.now();
   let extracted = 0;
   for (const { category, content } of parseExtractEntries(answer, { maxEntries: maxEntriesPerRun })) {
+    if (isForgotten()) break;
     if (isWithdrawn(content)) continue;
     try {
       const entry = { ...buildSaveMemoryEntry(content, category, now), source: 'dream-extract' };
@@ -200,9 +206,12 @@ function newestTurns(turns: readonly ExtractTurn[], tokens: number) {
 
 export async function dreamRemRun(now: number, isTriggered = false): Promise<DreamRunResult['rem']> {
   const skipped = { summaries: 0, skipped: true };
-  const config = getMemorySystemConfig();
+  const isOn = () => {
+    const { enabled, dream } = getMemorySystemConfig();
+    return enabled && dream.rem.enabled;
+  };
   const db = getMemoryDb();
-  if (!config.enabled || !config.dream.rem.enabled || !db) return skipped;
+  if (!isOn() || !db) return skipped;
   const model = resolveDreamChatModel();
   if (!model) {
     logger.debug('dream-rem skipped: no chat model configured');
@@ -224,7 +233,7 @@ export async function dreamRemRun(now: number, isTriggered = false): Promise<Dre
     logger.warn('dream-rem LLM 调用失败（保留旧摘要）', error);
     return { ...skipped, ...causeOf(error) };
   }
-  if (getMemoryDb() !== db) return skipped;
+  if (getMemoryDb() !== db || !isOn()) return skipped;
   await whenUnlocked(() => writeMark(db, ANSWERED_PROMPT, computeContentHash(prompt)));
   const summaries = parseRemSummaries(answer, byCategory).filter(({ category }) =>
     isUpToDate(db, byCategory.get(category)),
@@ -261,6 +270,7 @@ export function buildRemPrompt(byCategory: ReadonlyMap<string, readonly RemEntry
 
 ${sections.join('\n\n')}
 
+每个类别中最新的条目在前；互相矛盾时，以较新的为准。
 只输出 JSON 数组，不要任何额外文字：
 [{"category":"<类别>","summary":"<整合后摘要>"}]`;
 }

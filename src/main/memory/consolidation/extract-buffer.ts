@@ -63,10 +63,11 @@ export async function closeExtractBuffer(): Promise<void> {
 function readStored(value: unknown): StoredVault | undefined {
   if (!isRecord(value) || !Array.isArray(value.turns) || typeof value.consolidatedAt !== 'number')
     return undefined;
-  const turns = value.turns.filter(isRecord).map(({ role, content, conversationId }) => ({
+  const turns = value.turns.filter(isRecord).map(({ role, content, conversationId, saidAt }) => ({
     role: role === 'user' ? ('user' as const) : ('assistant' as const),
     content: textOr(content, ''),
     ...(typeof conversationId === 'string' && { conversationId }),
+    ...(typeof saidAt === 'number' && { saidAt }),
   }));
   return { turns, withdrawn: textList(value.withdrawn), consolidatedAt: value.consolidatedAt };
 }
@@ -112,6 +113,13 @@ export function pushExtractTurns(turns: readonly ExtractTurn[]): void {
   save();
 }
 
+/** Forgets what was said, also what a running extraction is reading, when a person switches it or the memory off. */
+export function forgetTurnsWhenOff(): void {
+  if (isCollecting()) return;
+  [unread, taken] = [NOTHING, NOTHING];
+  save();
+}
+
 export const hasExtractTurns = (): boolean => unread.turns.length > 0;
 
 /** A person may say the same again later, so without messages there is nothing to remember. */
@@ -141,7 +149,10 @@ export function takeExtractTurns() {
     turns,
     isWithdrawn: (content: string): boolean =>
       earlier.has(hashOf(content)) || unread.withdrawn.has(hashOf(content)),
-    /** Whether a conversation was deleted meanwhile. Nobody knows which memories come from it. */
+    /**
+     * Whether a conversation was deleted meanwhile, or the extraction switched off. Nobody knows which memories come from
+     * which conversation.
+     */
     isForgotten: (): boolean => taken.turns.length < turns.length,
     /** Ends the extraction. `left` are the messages that it has not read. */
     end: (left: readonly ExtractTurn[]): void => {

@@ -29,7 +29,7 @@ test('the prompt holds the dialogue and the rules', () => {
     { role: 'assistant', content: 'Noted' },
   ]).split('\n');
   expect([lines.length, ...lines.slice(1, 7), lines.at(-1)]).toEqual([
-    27,
+    31,
     '',
     '对话：',
     '用户: I like tea',

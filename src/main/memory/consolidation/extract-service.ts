@@ -1,6 +1,7 @@
 import { startOf } from '../../../shared/cut-text';
 import { findJson } from '../../../shared/json-in-answer';
 import { isRecord, textOr, tryTo } from '../../../shared/values';
+import { localDay } from '../../local-day';
 import { MEMORY_CATEGORIES } from '../store/memory-entry-utils';
 
 /** A message from which the consolidation extracts memories. */
@@ -9,6 +10,8 @@ export interface ExtractTurn {
   content: string;
   /** Where it was said. */
   conversationId?: string;
+  /** When it was said, in epoch milliseconds. */
+  saidAt?: number;
 }
 
 export interface ExtractedMemory {
@@ -23,13 +26,14 @@ export const DEFAULT_MAX_ENTRIES = 10;
 
 /** Filters out tool calls and empty messages, and truncates long ones. */
 export function filterExtractInput(
-  messages: readonly { role: string; content?: unknown; toolCallId?: string }[],
+  messages: readonly { role: string; content?: unknown; toolCallId?: string; timestamp?: number }[],
   { perMessageCap = DEFAULT_PER_MESSAGE_CAP, maxMessages = DEFAULT_MAX_MESSAGES } = {},
 ): ExtractTurn[] {
-  const turns = messages.flatMap(({ role, content, toolCallId }): ExtractTurn[] => {
+  const turns = messages.flatMap(({ role, content, toolCallId, timestamp }): ExtractTurn[] => {
     const text = textOr(content, '').trim();
     if ((role !== 'user' && role !== 'assistant') || toolCallId || !text) return [];
-    return [{ role, content: text.length > perMessageCap ? `${startOf(text, perMessageCap - 1)}…` : text }];
+    const kept = text.length > perMessageCap ? `${startOf(text, perMessageCap - 1)}…` : text;
+    return [{ role, content: kept, ...(timestamp && { saidAt: timestamp }) }];
   });
   return turns.slice(-maxMessages);
 }
@@ -39,6 +43,7 @@ const RULES = `抽取规则：
 - 用户的偏好、工作习惯、人格特征、对助手行为的期望
 - 项目背景、技术决策、部署信息、关键约束
 - 用户对风格/语气/工作流的纠正
+- 已经记住的内容中有变化的部分（写出现在的情况）
 
 不要记录（负面禁止）：
 - 临时任务细节、一次性问答
@@ -47,7 +52,10 @@ const RULES = `抽取规则：
 - 对工具的负面断言
 - 重试就成功的瞬态错误
 - 密码、API Key 等机密信息
+- 已经记住的内容，换一种说法也不要重复
+- 用户要求忘记的内容
 
+“明天”“下周二”等相对日期，要按说话当天换算成具体日期。
 如果这段对话没有值得长期记住的内容，直接输出空数组 []（NO-OP）。
 宁缺毋滥——不确定就不记。
 
@@ -56,19 +64,30 @@ const RULES = `抽取规则：
 
 输出：`;
 
-/** Empty without messages. */
-export function buildExtractPrompt(turns: readonly ExtractTurn[]): string {
+/** Empty without messages. `known` are the texts that are remembered already, newest first. */
+export function buildExtractPrompt(turns: readonly ExtractTurn[], known: readonly string[] = []): string {
   if (turns.length === 0) return '';
-  const dialogue = turns.map(({ role, content }) => `${role === 'user' ? '用户' : '助手'}: ${content}`);
+  let day = '';
+  const dialogue = turns.flatMap(({ role, content, saidAt }) => {
+    const line = `${role === 'user' ? '用户' : '助手'}: ${content}`;
+    const before = day;
+    if (saidAt) day = describeDay(new Date(saidAt));
+    return day === before ? line : [`[${day}]`, line];
+  });
   return [
     '你是记忆抽取助手。分析下面这段对话，抽出值得长期记住的事实/偏好/决策。',
     '',
     '对话：',
     ...dialogue,
     '',
+    ...(known.length > 0 ? ['已经记住的内容（最新的在前）：', ...known.map((text) => `- ${text}`), ''] : []),
     RULES,
   ].join('\n');
 }
+
+/** With the weekday, from which "next Tuesday" can be worked out. */
+const describeDay = (time: Date): string =>
+  `${localDay(time)}, ${time.toLocaleDateString('en-US', { weekday: 'long' })}`;
 
 /** Parses the model's answer leniently: invalid items are skipped, and an invalid answer gives an empty list. */
 export function parseExtractEntries(

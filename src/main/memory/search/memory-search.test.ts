@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { escapeFtsQuery, truncateFtsQuery } from '../store/fts-query';
 import { DEFAULT_FUSE_OPTS, fuseAndRank, MS_PER_DAY } from './memory-search';
 
-const opts = { ...DEFAULT_FUSE_OPTS, now: 100 * MS_PER_DAY };
+const opts = { ...DEFAULT_FUSE_OPTS, minScore: 0.35, now: 100 * MS_PER_DAY };
 const vectors = (...distances: number[]) =>
   distances.map((distance, index) => ({ entryId: 'abcdefgh'.charAt(index), distance }));
 const texts = [

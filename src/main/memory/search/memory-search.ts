@@ -14,10 +14,12 @@ export interface FuseOpts {
 export const DEFAULT_FUSE_OPTS: Omit<FuseOpts, 'now'> = {
   vectorWeight: 0.7,
   textWeight: 0.3,
-  minScore: 0.35,
+  minScore: 0.2,
   maxResults: 6,
   recencyHalfLifeDays: 30,
 };
+/** A weaker hit is told to the model, but does not count as a recall: a third of all memories would soon be pinned. */
+export const RECALL_SCORE = 0.35;
 export const MS_PER_DAY = 86_400_000;
 /** Combines the results of both searches into one ranking, best first. */
 export function fuseAndRank(

@@ -9,6 +9,8 @@ export interface PinnedSnapshot {
 
 export const MEMORY_LIMIT = 2200;
 export const USER_LIMIT = 1375;
+/** For the model, wherever it is told memories. */
+export const NEWEST_COUNTS = 'Newest first: where two contradict each other, the newer one is true.';
 export const SECTION_SEP = '\n§\n';
 
 /** Phrases of prompt injection, because memories come from conversations and web pages. */

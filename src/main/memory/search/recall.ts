@@ -44,20 +44,26 @@ async function embed(query: string, modelId: string): Promise<Embedding | undefi
   }
 }
 
-/** Selects the memories for a chat within the token budget, with the summaries of their categories. */
+/**
+ * Selects the memories for a chat within the token budget, newest text first, with the summaries of their categories.
+ */
 export function buildProgressiveRecall(
   db: MemoryDb,
   hits: readonly HybridHit[],
   budget: number,
-): { summaries: MemorySummary[]; memories: BudgetedMemory[] } {
-  const items = readHits(db, hits).map(({ entry, score }) => ({
+): { summaries: MemorySummary[]; memories: (BudgetedMemory & { writtenAt: number })[] } {
+  const found = readHits(db, hits);
+  const writtenAt = new Map(found.map(({ entry }) => [entry.id, entry.content_updated_at]));
+  const items = found.map(({ entry, score }) => ({
     entryId: entry.id,
     category: entry.category,
     score,
     content: entry.content,
     summary: entry.summary,
   }));
-  const memories = selectWithinBudget(items, budget);
+  const memories = selectWithinBudget(items, budget)
+    .map((memory) => ({ ...memory, writtenAt: writtenAt.get(memory.entryId) ?? 0 }))
+    .toSorted((a, b) => b.writtenAt - a.writtenAt);
   if (memories.length === 0) return { summaries: [], memories };
   const categories = new Set(memories.map(({ category }) => category));
   const summaries = getMemorySummaries(db).filter(({ category }) => categories.has(category));

@@ -3,7 +3,7 @@ import type { HybridHit } from '../../../shared/types/memory';
 import { messageOf } from '../../../shared/values';
 import { bumpRecall, getMemoryEntriesByIds, isIndexedBy, type MemoryDb } from '../store/memory-db';
 import { ftsSearch, knnSearch } from '../store/vector-store';
-import { DEFAULT_FUSE_OPTS, fuseAndRank, type FuseOpts } from './memory-search';
+import { DEFAULT_FUSE_OPTS, fuseAndRank, type FuseOpts, RECALL_SCORE } from './memory-search';
 
 export type SearchOptions = Partial<Omit<FuseOpts, 'now'>>;
 
@@ -74,7 +74,9 @@ export function searchStore(
     options,
   );
   attempt('The recall counters could not be written', () => {
-    db.transaction(() => hits.forEach(({ entryId }) => bumpRecall(db, entryId, options.now))).immediate();
+    const recalled = hits.filter(({ rawScore }) => rawScore >= RECALL_SCORE);
+    if (recalled.length === 0) return [];
+    db.transaction(() => recalled.forEach(({ entryId }) => bumpRecall(db, entryId, options.now))).immediate();
     return [];
   });
   return { hits, problems, isOutdated };

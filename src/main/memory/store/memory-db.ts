@@ -49,6 +49,10 @@ const METRIC = 'cosine';
 export const NOTES = 'notes';
 /** Limits the query; the section of the system prompt has room for fewer. */
 const MAX_PROMPT_MEMORIES = 400;
+/** An emptied memory is forgotten: it is told and listed nowhere, and deleted at the next start. */
+export const HAS_TEXT = "trim(content, char(32, 9, 10, 13)) <> ''";
+/** Order of the memories for a model. A switch or another category does not make an old text true again. */
+export const NEWEST_TEXT = 'ifnull(content_updated_at, updated_at) DESC';
 
 const COLUMNS = [
   'id',
@@ -323,9 +327,15 @@ export const getMemoryEntry = (db: MemoryDb, id: string): MemoryEntry | null =>
 export const hasOtherEntries = (db: MemoryDb, id: string): boolean =>
   prepareOnce(db, 'SELECT 1 FROM memory_entries WHERE id <> ? LIMIT 1').get(id) !== undefined;
 
-/** Newest change first. Slow in a large store, so call it only in the memory thread. */
+/** All but the emptied ones, newest change first. Slow in a large store, so call it only in the memory thread. */
 export const listMemoryEntries = (db: MemoryDb): MemoryEntry[] =>
-  db.prepare<[], Row>('SELECT * FROM memory_entries ORDER BY updated_at DESC').all().map(rowToEntry);
+  db
+    .prepare<[], Row>(`SELECT * FROM memory_entries WHERE ${HAS_TEXT} ORDER BY updated_at DESC`)
+    .all()
+    .map(rowToEntry);
+
+export const listEmptied = (db: MemoryDb): string[] =>
+  db.prepare<[], string>(`SELECT id FROM memory_entries WHERE NOT ${HAS_TEXT}`).pluck().all();
 
 export function getMemoryEntriesByIds(db: MemoryDb, ids: readonly string[]): Map<string, MemoryEntry> {
   if (ids.length === 0) return new Map();
@@ -342,25 +352,22 @@ export const listShownEntries = (db: MemoryDb): ShownEntry[] =>
     .prepare<[], Row>(
       `SELECT id, content, category, source, provenance, layer, recall_count, enabled, created_at, updated_at,
          last_recalled_at, metadata
-       FROM memory_entries ORDER BY updated_at DESC`,
+       FROM memory_entries WHERE ${HAS_TEXT} ORDER BY updated_at DESC`,
     )
     .all()
     .map((row) => ({ ...row, enabled: row.enabled === 1, metadata: parseMetadata(row.metadata) }));
 
-/** The memories for the system prompt: pinned ones and preferences, newest change first. */
+/** The memories for the system prompt: pinned ones and preferences, newest text first. */
 export function listPromptMemories(db: MemoryDb): MemoryEntry[] {
   const select = (condition: string) =>
     db
       .prepare<[], Row>(
-        `SELECT * FROM memory_entries WHERE enabled = 1 AND ${condition}
-         ORDER BY updated_at DESC LIMIT ${MAX_PROMPT_MEMORIES}`,
+        `SELECT * FROM memory_entries WHERE enabled = 1 AND ${HAS_TEXT} AND ${condition}
+         ORDER BY ${NEWEST_TEXT} LIMIT ${MAX_PROMPT_MEMORIES}`,
       )
       .all();
-  const rows = [
-    ...select("layer = 'pinned'"),
-    ...select("category = 'preference' AND layer <> 'pinned'"),
-  ].toSorted((a, b) => b.updated_at - a.updated_at);
-  return rows.map(rowToEntry);
+  const rows = [...select("layer = 'pinned'"), ...select("category = 'preference' AND layer <> 'pinned'")];
+  return rows.map(rowToEntry).toSorted((a, b) => b.content_updated_at - a.content_updated_at);
 }
 
 export function deleteMemoryEntryRow(db: MemoryDb, id: string): void {

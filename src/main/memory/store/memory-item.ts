@@ -53,6 +53,9 @@ export const entryToMemoryItem = (entry: ShownEntry): MemoryItem =>
     lastRecalledAt: entry.last_recalled_at ?? undefined,
   });
 
+/** A person has emptied its note to forget it. */
+export const isEmptied = ({ content }: Pick<MemoryItem, 'content'>): boolean => String(content).trim() === '';
+
 /** The item of a changed memory. */
 export function withChanges(item: MemoryItem, entry: MemoryEntry): MemoryItem {
   const { content, category, enabled, updated_at: updatedAt } = entry;

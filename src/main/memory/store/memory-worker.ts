@@ -17,10 +17,12 @@ import {
   getMemoryEntriesByIds,
   getMemoryEntry,
   getMemorySummaries,
+  HAS_TEXT,
   listMemoryEntries,
   listShownEntries,
   isIndexedBy,
   markIndexedBy,
+  NEWEST_TEXT,
   readMark,
   type MemoryDb,
   type RemEntry,
@@ -53,14 +55,18 @@ const tasks = {
   listItems: (): MemoryItem[] => listShownEntries(db).map(entryToMemoryItem),
 
   listEntryIds: (): Pick<MemoryEntry, 'id'>[] =>
-    db.prepare<[], Pick<MemoryEntry, 'id'>>('SELECT id FROM memory_entries ORDER BY updated_at DESC').all(),
+    db
+      .prepare<[], Pick<MemoryEntry, 'id'>>(
+        `SELECT id FROM memory_entries WHERE ${HAS_TEXT} ORDER BY updated_at DESC`,
+      )
+      .all(),
 
-  /** The newest memories that fit into a prompt of this size; with `isOnlyNew`, of categories without a current summary. */
+  /** The memories with the newest texts that fit into a prompt of this size; with `isOnlyNew`, of categories without a current summary. */
   listToSummarise(tokens: number, isOnlyNew: boolean): RemEntry[] {
     const rows = db
       .prepare<[], RemEntry>(
         `SELECT id, category, content FROM memory_entries
-         WHERE enabled = 1 AND state <> 'archived' ORDER BY updated_at DESC`,
+         WHERE enabled = 1 AND state <> 'archived' AND ${HAS_TEXT} ORDER BY ${NEWEST_TEXT}`,
       )
       .all();
     const known = isOnlyNew ? findSummarised(db, groupByCategory(rows)) : [];
@@ -105,7 +111,7 @@ const tasks = {
     db
       .prepare<[], string>(
         `SELECT id FROM memory_entries
-         WHERE enabled = 1 AND trim(content) <> '' AND id NOT IN (SELECT entry_id FROM memory_vectors)
+         WHERE enabled = 1 AND ${HAS_TEXT} AND id NOT IN (SELECT entry_id FROM memory_vectors)
          ORDER BY updated_at DESC`,
       )
       .pluck()

@@ -1,6 +1,10 @@
 import { log } from '../../logging/logger';
 import { deletionsOf, loadStore } from '../../memory/memory-list';
-import { buildPinnedFromEntries, formatPinnedSnapshot } from '../../memory/search/pinned-snapshot';
+import {
+  buildPinnedFromEntries,
+  formatPinnedSnapshot,
+  NEWEST_COUNTS,
+} from '../../memory/search/pinned-snapshot';
 import { getMemoryDb, listPromptMemories } from '../../memory/store/memory-db';
 import { builtSection } from '../section';
 
@@ -24,7 +28,12 @@ function describePinnedMemories(): string {
   const deletions = deletionsOf(loadStore()); // another computer may have deleted some a moment ago
   const pinned = buildPinnedFromEntries(listPromptMemories(db).filter(({ id }) => !deletions.has(id)));
   const { memory, user } = formatPinnedSnapshot(pinned.memory, pinned.user);
-  return [memory && `## 核心记忆（Pinned Memory）\n${memory}`, user && `## 用户画像（User Profile）\n${user}`]
+  if (!memory && !user) return '';
+  return [
+    memory && `## 核心记忆（Pinned Memory）\n${memory}`,
+    user && `## 用户画像（User Profile）\n${user}`,
+    NEWEST_COUNTS,
+  ]
     .filter(Boolean)
     .join('\n\n');
 }
