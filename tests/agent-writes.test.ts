@@ -4,6 +4,8 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 
 import { startChatting, startConversation } from './support/conversation';
+import type { Answer } from './support/model/answer';
+import type { ModelRequest } from './support/model/request';
 
 test('the agent writes over no line that a person has added meanwhile, and brings earlier texts back', async () => {
   const { model, app, vault } = await startChatting();
@@ -33,4 +35,51 @@ test('the agent writes over no line that a person has added meanwhile, and bring
   expect(await call('read_note_content', { path: matches[0] })).toEqual({
     content: 'Part one. Part two. Mine.',
   });
+});
+
+/** A model that adds a line to a note: it reads it, writes it whole, and reads it again when that is refused. */
+const addsLine =
+  (line: string, untilAllHaveRead: () => Promise<void>) =>
+  async ({ toolResults }: ModelRequest): Promise<Answer> => {
+    const newest = toolResults.at(-1) ?? '{}';
+    const { path, content } = newest.startsWith('{') ? JSON.parse(newest) : { content: '# Today' }; // no such note
+    const call = (name: string, args: object) => ({
+      toolCalls: [{ name, args: { path: 'Today.md', ...args } }],
+    });
+    if (path) return 'Done.';
+    if (!content) return call('read_note_content', {});
+    await untilAllHaveRead();
+    return call('write_file', { content: `${content}\n- ${line}` });
+  };
+
+/** Lets nobody pass before so many have come. */
+function createBarrier(count: number): () => Promise<void> {
+  let pass = () => {};
+  const isFull = new Promise<void>((resolve) => (pass = resolve));
+  return () => {
+    if (--count === 0) pass();
+    return isFull;
+  };
+}
+
+test('of tasks and sub-agents that add to one new note at the same moment, nobody wipes out another', async () => {
+  const { model, app, vault } = await startChatting({ subagentEnabled: true });
+  const lines = ['weather', 'news', 'birthdays', 'tasks', 'mail'];
+  const readLines = () => readFileSync(join(vault, 'Today.md'), 'utf8').split('\n').toSorted();
+  const untilAllHaveRead = createBarrier(lines.length);
+  for (const line of lines) model.replyTo(new RegExp(`^Add the ${line}`), addsLine(line, untilAllHaveRead));
+  const schedule = { kind: 'at' as const, atMs: Date.now() + 1000 };
+  for (const name of lines) await app.api('scheduleCreate', { name, schedule, prompt: `Add the ${name}` });
+  const jobs = async () => (await app.api('scheduleList')).map(({ status }) => status);
+  await expect.poll(jobs).toEqual(lines.map(() => 'done'));
+  expect(readLines()).toEqual(['# Today', ...lines.map((line) => `- ${line}`)].toSorted());
+
+  const talk = await startConversation(app);
+  const more = ['dinner', 'shopping'];
+  const untilBothHaveRead = createBarrier(more.length);
+  for (const line of more) model.replyTo(new RegExp(`^Now the ${line}`), addsLine(line, untilBothHaveRead));
+  const tasks = more.map((line) => ({ description: line, prompt: `Now the ${line}` }));
+  model.reply({ toolCalls: [{ name: 'spawn_subagent', args: { tasks } }] }, 'Done.');
+  expect(await talk.say('Add both')).toBeUndefined();
+  expect(readLines()).toEqual(['# Today', ...[...lines, ...more].map((line) => `- ${line}`)].toSorted());
 });

@@ -42,6 +42,7 @@ import { memoryDrillTool, saveMemoryTool } from './memory-tools';
 import { queryVaultDbTool } from './query-vault-db-tool';
 import { readNoteContentTool } from './read-note-tool';
 import { renderChartTool } from './render-chart-tool';
+import { SubagentMemory } from './seen-files';
 import { createSessionTitleTool } from './session-title-tool';
 import { createSetProjectTool, type ProjectAnswer } from './set-project-tool';
 import {
@@ -84,13 +85,12 @@ export function getFilteredAgentTools(run: ToolRun, selected: readonly string[] 
   const isThere = (service: ToolService | undefined) => !service || ready[service];
   const builtIn = builtInTools(run)
     .filter((tool) => tool !== undefined)
-    .filter(({ name }) => isThere(findTool(name)?.service) && !disabled.includes(name))
-    .map(callFrom(run.getSession?.()));
+    .filter(({ name }) => isThere(findTool(name)?.service) && !disabled.includes(name));
   const fromServers = getMcpAgentTools(mcpManager.getEnabledTools(), (name, args) =>
     mcpManager.callTool(name, args),
   );
   const forSubagents = getSubagentEnabled() ? [subagentTool(run, builtIn)] : [];
-  const tools = [...builtIn, ...fromServers, ...forSubagents];
+  const tools = [...builtIn.map(callFrom(run.getSession?.())), ...fromServers, ...forSubagents];
   return selected.length === 0 ? tools : tools.filter(({ name }) => selected.includes(name));
 }
 
@@ -143,12 +143,18 @@ function builtInTools(run: ToolRun): (AgentTool | undefined)[] {
 const OF_THE_CONVERSATION = ['create_goal', 'set_session_title', 'set_project', 'create_deliverable'];
 
 /** Sub-agents get the other enabled built-in tools, and use the default model. */
-const subagentTool = ({ window, beforeToolCall, onSubagentTokens }: ToolRun, tools: AgentTool[]): AgentTool =>
+const subagentTool = (
+  { window, beforeToolCall, onSubagentTokens, getSession }: ToolRun,
+  tools: AgentTool[],
+): AgentTool =>
   createSpawnSubagentTool({
     sender: window,
     beforeToolCall,
     onTokens: onSubagentTokens,
-    getTools: () => tools.filter(({ name }) => !OF_THE_CONVERSATION.includes(name)),
+    getTools: () =>
+      tools
+        .filter(({ name }) => !OF_THE_CONVERSATION.includes(name))
+        .map(callFrom(getSession?.(), new SubagentMemory())),
     getConfig: () => chooseChatModel() ?? { providerId: '', modelId: 'google/gemini-2.5-flash' },
   });
 

@@ -2,15 +2,26 @@ import { AsyncLocalStorage } from 'node:async_hooks';
 
 import type { AgentTool } from '../../platform/agent';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
+import type { SubagentMemory } from './seen-files';
 
-const sessions = new AsyncLocalStorage<MarigroveSessionManager | undefined>();
+interface Caller {
+  session?: MarigroveSessionManager;
+  /** Undefined for the agent of the conversation itself. */
+  subagent?: SubagentMemory;
+}
+
+const callers = new AsyncLocalStorage<Caller>();
 
 /** Most tools are shared by all runs. This is the conversation that the current call belongs to. */
-export const callingSession = (): MarigroveSessionManager | undefined => sessions.getStore();
+export const callingSession = (): MarigroveSessionManager | undefined => callers.getStore()?.session;
+
+/** The sub-agent that the current call comes from, if it is one. */
+export const callingSubagent = (): SubagentMemory | undefined => callers.getStore()?.subagent;
 
 export const callFrom =
-  (session: MarigroveSessionManager | undefined) =>
+  (session: MarigroveSessionManager | undefined, subagent?: SubagentMemory) =>
   (tool: AgentTool): AgentTool => ({
     ...tool,
-    execute: (...call) => sessions.run(session, () => tool.execute(...call)),
+    fork: () => callFrom(session, subagent)(tool.fork?.() ?? tool),
+    execute: (...call) => callers.run({ session, subagent }, () => tool.execute(...call)),
   });

@@ -8,13 +8,16 @@ import {
   readCanvas,
   updateCanvas,
 } from '../canvas/canvas-service';
-import { callingSession } from './calling-session';
+import { callingSession, callingSubagent } from './calling-session';
 import { defineTool } from './define-tool';
-import { seenFiles } from './seen-files';
+import { seenFiles, type SubagentMemory } from './seen-files';
 
 const identifierOf = Type.String({ description: 'Canvas identifier' });
+/** Which sub-agent has made a canvas. All others are of the agents of the conversations themselves. */
+const makers = new Map<string, SubagentMemory | undefined>();
+const isOwn = (id: string) => makers.get(id) === callingSubagent();
 /** The canvas that a call means. */
-const meant = (identifier: string) => ownIdentifier(identifier, callingSession()?.getSessionId());
+const meant = (identifier: string) => ownIdentifier(identifier, callingSession()?.getSessionId(), isOwn);
 const notFound = (identifier: string) => ({ error: textOf(FAILURES.noCanvas, { id: identifier }) });
 
 export const createCanvasTool = defineTool({
@@ -28,7 +31,9 @@ export const createCanvasTool = defineTool({
   }),
   failsCall: true,
   async run(params) {
-    const { id, meta } = await createCanvas({ ...params, conversationId: callingSession()?.getSessionId() });
+    const conversationId = callingSession()?.getSessionId();
+    const { id, meta } = await createCanvas({ ...params, conversationId }, isOwn);
+    makers.set(id, callingSubagent());
     const isOther = params.identifier && params.identifier !== id;
     const hint = `The identifier "${params.identifier}" belongs to another canvas. This one is "${id}".`;
     return { canvasId: id, identifier: id, title: meta.title, ...(isOther && { hint }) };

@@ -1,9 +1,11 @@
 import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 
 import { beforeEach, expect, test } from 'vitest';
 
 import { makeVault, putFiles } from '../../../tests/support/make-vault';
+import { writeFileAtomic } from '../../platform/files';
 import { buildPerTurnContext } from '../ai/context/per-turn-context';
 import { ShellSession } from '../bash/bash-session';
 import { MarigroveSessionManager } from '../sessions/session-manager';
@@ -99,6 +101,19 @@ test.each<[string, [string, object][], object]>([
     REFUSAL,
   ],
   ['a command that changes it', [['bash', { command: 'cd . && echo x >> essay.md' }]], WRITTEN],
+  [
+    'a command that changes it without its name',
+    [['bash', { command: 'for note in *.md; do echo x >> "$note"; done' }]],
+    WRITTEN,
+  ],
+  [
+    'such a command that changes an unseen line',
+    [
+      ['by hand', {}],
+      ['bash', { command: 'for note in *.md; do echo x >> "$note"; done' }],
+    ],
+    REFUSAL,
+  ],
 ])('after %s', async (_, steps, answer) => {
   await call('read_note_content', {});
   for (const [name, params] of steps) {
@@ -106,6 +121,37 @@ test.each<[string, [string, object][], object]>([
     else await call(name, params);
   }
   expect(await write()).toMatchObject(answer);
+});
+
+test.each(['sleep 0.3; head -c 3 essay.md', 'sleep 0.3'])(
+  'what the program writes during the command %j comes from somebody else',
+  async (command) => {
+    await call('read_note_content', {});
+    const running = call('bash', { command });
+    await wait(150);
+    await writeFileAtomic(join(vault, 'essay.md'), 'one and two');
+    await running;
+    expect(await write()).toEqual(REFUSAL);
+  },
+);
+
+test('a note that has come into being since the question is not replaced unseen', async () => {
+  session.appendUserMessage('Write my journal');
+  expect(await write()).toMatchObject(WRITTEN); // it was there before
+  putFiles(vault, { 'journal.md': 'Somebody else was quicker.' });
+  const writeJournal = () => call('write_file', { path: 'journal.md', content: 'Today' });
+  expect(await writeJournal()).toEqual(REFUSAL);
+  expect(await writeJournal()).toMatchObject(WRITTEN);
+});
+
+test('in a conversation of another program a note is known as it was at the last call with its name', async () => {
+  session.appendUserMessage('Read my essay');
+  session.appendAssistantMessage([{ type: 'toolCall', name: 'open_note', arguments: { file: 'essay.md' } }]);
+  await wait(10);
+  change();
+  await wait(10);
+  session.appendUserMessage('Add a part');
+  expect(await write()).toEqual(REFUSAL);
 });
 
 test('a note that the person attaches is known from then on, with all that stands in it', async () => {

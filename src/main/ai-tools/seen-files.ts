@@ -1,35 +1,65 @@
 import { createHash } from 'node:crypto';
-import { existsSync } from 'node:fs';
+import { statSync } from 'node:fs';
 import { resolve } from 'node:path';
 
-import { withPlainFile } from '../../platform/files';
+import { fileState, isOwnChange, withPlainFile } from '../../platform/files';
+import { createPacer } from '../../platform/threads';
+import { ageOf, startStopwatch } from '../../shared/stopwatch';
+import { onlyReads } from '../bash/keep-notes';
 import { withoutHereDocuments } from '../bash/shell-syntax';
-import type { MarigroveSessionManager } from '../sessions/session-manager';
 import { expandHome } from '../vault/files/vault-path';
-import { callingSession } from './calling-session';
+import { callingSession, callingSubagent } from './calling-session';
 
 /** A larger file is no text that a model writes anew from memory. */
 const MAX_SIZE = 5_000_000;
 const MAX_NAMED_FILES = 50;
+/** During a longer command somebody may have written other files from outside. */
+const QUICK_MS = 5000;
+/** Some file systems count time in steps of two seconds: a file may change once more within one of them. */
+const SETTLED_MS = 3000;
+const MAX_DIGESTS = 10_000;
+
+/** Where an agent keeps the digests of the files that it has seen. A conversation stores them in its session file. */
+interface SeenDigests {
+  getSeenDigest(path: string): string | undefined;
+  setSeenDigest(path: string, digest: string): void;
+  /** Of all files, by their paths. */
+  getSeenDigests(): ReadonlyMap<string, string>;
+  /** For a file without a digest: the agent cannot know what was written after this time, in epoch milliseconds. */
+  getKnownUntil(path: string): number;
+}
+
+/** A sub-agent sees nothing of what the conversation above it and the others beside it have read or written. */
+export class SubagentMemory implements SeenDigests {
+  private readonly startedAt = Date.now();
+  private readonly digests = new Map<string, string>();
+  getSeenDigest = (path: string) => this.digests.get(path);
+  setSeenDigest = (path: string, digest: string) => void this.digests.set(path, digest);
+  getSeenDigests = () => new Map(this.digests);
+  getKnownUntil = () => this.startedAt;
+}
 
 /**
- * Optimistic locking: knows each file as its conversation last read or wrote it, also after a restart. A model writes
- * whole files from memory, and would wipe out what somebody else has added since.
+ * Optimistic locking: knows each file as its agent last read or wrote it, also after a restart. A model writes whole files
+ * from memory, and would wipe out what somebody else has added since.
  */
 export class SeenFiles {
-  constructor(private readonly session: MarigroveSessionManager) {}
+  constructor(private readonly memory: SeenDigests) {}
 
-  /** A file that the conversation never touched counts as unchanged. */
+  /** A file that the agent never touched counts as changed only when it has come into being since the question. */
   async hasChanged(path: string): Promise<boolean> {
-    const known = this.session.getSeenDigest(path);
-    const bytes = known === undefined ? undefined : await readSmallFile(path);
-    return bytes !== undefined && digestOf(bytes) !== known;
+    const digest = await readDigest(path);
+    if (digest === undefined) return false;
+    const known = this.memory.getSeenDigest(path);
+    if (known !== undefined) return digest !== known;
+    const changedAt = statSync(path, { throwIfNoEntry: false })?.ctimeMs ?? 0; // also of a rename, unlike `mtimeMs`
+    return changedAt > this.memory.getKnownUntil(path);
   }
 
   /** Call it before reading a file, or with the text that was written: somebody may save the file right after that. */
   async remember(path: string, written?: string): Promise<void> {
-    const bytes = written ?? (await readSmallFile(path));
-    if (bytes !== undefined) this.session.setSeenDigest(path, digestOf(bytes));
+    const digest = written === undefined ? await readDigest(path) : digestOf(written);
+    if (digest !== undefined) this.memory.setSeenDigest(path, digest);
   }
 
   /** For what may be only a part of a file: then the model still has not seen what somebody else has added elsewhere. */
@@ -38,22 +68,64 @@ export class SeenFiles {
     if (!(await this.hasChanged(path)) || (await isWhole())) await this.remember(path);
   }
 
-  /** To be called before a command, and the answer after it: the command may show files, as `cat` does, or change them. */
+  /**
+   * To be called before a command, and the answer after it: the command may show files, as `cat` does, or change them. What
+   * the program has written meanwhile comes from somebody else.
+   */
   async followCommand(command: string, folder: string): Promise<(output: string) => Promise<void>> {
-    const files = filesNamedIn(command, folder);
-    const changed = new Set<string>();
-    for (const path of files) if (existsSync(path) && (await this.hasChanged(path))) changed.add(path);
+    const named = new Map<string, { state?: string; hasChanged: boolean }>();
+    for (const path of filesNamedIn(command, folder)) {
+      named.set(path, { state: fileState(path), hasChanged: await this.hasChanged(path) });
+    }
+    const others = onlyReads(command) ? new Map<string, string>() : await this.findUnchanged();
+    const elapsed = startStopwatch();
     return async (output) => {
-      for (const path of files)
-        await (changed.has(path) ? this.rememberShown(path, output) : this.remember(path));
+      const isQuick = elapsed() < QUICK_MS;
+      for (const [path, { state, hasChanged }] of named) {
+        const isOfOthers = hasChanged || (fileState(path) !== state && isOwnChange(path));
+        await (isOfOthers ? this.rememberShown(path, output) : this.remember(path));
+      }
+      for (const [path, state] of isQuick ? others : []) {
+        if (!named.has(path) && fileState(path) !== state && !isOwnChange(path)) await this.remember(path);
+      }
     };
+  }
+
+  /** The files that are still as the agent knows them, with their states. */
+  private async findUnchanged(): Promise<Map<string, string>> {
+    const unchanged = new Map<string, string>();
+    const pause = createPacer();
+    for (const [path, known] of this.memory.getSeenDigests()) {
+      const state = fileState(path);
+      if (state !== undefined && (await readDigest(path)) === known) unchanged.set(path, state);
+      await pause();
+    }
+    return unchanged;
   }
 }
 
-/** For the conversation of the current tool call. */
+/** For the agent of the current tool call. */
 export function seenFiles(): SeenFiles | undefined {
-  const session = callingSession();
-  return session && new SeenFiles(session);
+  const memory = callingSubagent() ?? callingSession();
+  return memory && new SeenFiles(memory);
+}
+
+/** Cache: a file that is still in the state in which it was read last is not read again. */
+const digests = new Map<string, { state: string; digest: string }>();
+
+/** Undefined when there is no such file, or when it is too large. */
+async function readDigest(path: string): Promise<string | undefined> {
+  const stats = statSync(path, { throwIfNoEntry: false });
+  const state = fileState(path); // before reading: what is written while it is read counts as a change
+  if (!stats || state === undefined) return undefined;
+  const known = digests.get(path);
+  if (known?.state === state) return known.digest;
+  const bytes = await readSmallFile(path);
+  if (bytes === undefined) return undefined;
+  const digest = digestOf(bytes);
+  if (digests.size >= MAX_DIGESTS) digests.clear();
+  if (Math.abs(ageOf(stats.mtimeMs)) > SETTLED_MS) digests.set(path, { state, digest });
+  return digest;
 }
 
 const digestOf = (bytes: Buffer | string): string =>

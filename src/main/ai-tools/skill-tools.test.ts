@@ -1,12 +1,15 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync } from 'node:fs';
+import { appendFileSync, existsSync, mkdtempSync, readdirSync, readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 
 import { expect, test } from 'vitest';
 import { parse } from 'yaml';
 
+import { MarigroveSessionManager } from '../sessions/session-manager';
+import { setIncubating } from '../skills/incubation-service';
 import { getMarigroveSkillsDir, getUserSkillsDir } from '../skills/skill-paths';
 import { setVaultPath } from '../vault/current-vault';
+import { callFrom } from './calling-session';
 import type { AgentTool } from './define-tool';
 import {
   createSkillTool,
@@ -71,6 +74,23 @@ test('the agent makes, reads and deletes skills, each at its level', async () =>
   for (const tool of [deleteSkillTool, loadSkillTool, snapshotSkillTool, updateSkillTool]) {
     expect((await call(tool, { skillId: 'tidy', content: 'x' })).error).toBe('Skill not found: tidy');
   }
+});
+
+test('what a person has written into a skill is not replaced unseen', async () => {
+  const vault = mkdtempSync(join(tmpdir(), 'tools-'));
+  setVaultPath(vault);
+  const session = await MarigroveSessionManager.create(vault);
+  const tools = [createSkillTool, loadSkillTool, createUpdateSkillTool(() => 'Garden')];
+  const [create, load, update] = tools.map(callFrom(session));
+  const skill = { name: 'roses', description: 'd', content: 'Water them.', level: 'project' };
+  const { filePath } = await call(create!, skill);
+  setIncubating(vault, 'Garden', ['roses']);
+  const improve = (content: string) => call(update!, { skillId: 'roses', content });
+  expect(await improve('Water them at night.')).toMatchObject({ ok: true });
+  appendFileSync(filePath, ' Never in winter.');
+  expect((await improve('Water and cut them.')).error).toMatch('somebody has changed this file');
+  expect((await call(load!, { skillId: 'roses' })).content).toBe('Water them at night. Never in winter.');
+  expect(await improve('Water and cut them, never in winter.')).toMatchObject({ ok: true });
 });
 
 test('every other program can read the properties of a skill, whatever its description holds', async () => {

@@ -22,6 +22,7 @@ import { getVaultPath } from '../vault/current-vault';
 import { readBody } from '../vault/notes/frontmatter';
 import { newNote } from '../vault/notes/note-properties';
 import { defineTool, textEnum } from './define-tool';
+import { seenFiles } from './seen-files';
 
 const logger = log.scope('ai-tools');
 const notFound = (skillId: string) => ({ error: textOf(FAILURES.noSkill, { id: skillId }) });
@@ -65,10 +66,11 @@ export const loadSkillTool = defineTool({
   parameters: Type.Object({ skillId: Type.String({ description: 'Skill ID to load' }) }),
   parallel: true,
   run: ({ skillId }) =>
-    withVault((vaultPath) => {
+    withVault(async (vaultPath) => {
       try {
         const skill = findSkill(vaultPath, skillId);
         if (!skill) return notFound(skillId);
+        await seenFiles()?.remember(skill.filePath);
         return { ...describe(vaultPath, skill), content: readBody(readUtf8Sync(skill.filePath)).trim() };
       } catch (error) {
         logger.warn('Failed to load directory-based skill:', error);
@@ -93,7 +95,7 @@ export const createSkillTool = defineTool({
   }),
   failsCall: true,
   run: ({ name, description, content, level = 'user', category, stage, tags = [], scenario }) =>
-    withVault((vaultPath) => {
+    withVault(async (vaultPath) => {
       const slug = normalizeSkillName(name);
       if (!slug) return { error: NAME_ADVICE };
       const skillsFolder = level === 'project' ? getMarigroveSkillsDir(vaultPath) : getUserSkillsDir();
@@ -107,7 +109,9 @@ export const createSkillTool = defineTool({
       };
       const text = newNote(values, content);
       const folder = writeNewSkill(vaultPath, skillsFolder, slug, text);
-      return { id: slug, name: slug, level, filePath: join(folder, SKILL_FILE) };
+      const filePath = join(folder, SKILL_FILE);
+      await seenFiles()?.remember(filePath, text);
+      return { id: slug, name: slug, level, filePath };
     }),
 });
 
@@ -133,7 +137,8 @@ export const createUpdateSkillTool = (getProjectName: () => string | undefined) 
       if (Object.keys(patch).length === 0) {
         return { ok: false, skillId, error: 'Nothing to change: give a new content or another property' };
       }
-      return withVault((vaultPath) => applySkillUpdate(vaultPath, getProjectName() ?? '', skillId, patch));
+      const project = getProjectName() ?? '';
+      return withVault((vaultPath) => applySkillUpdate(vaultPath, project, skillId, patch, seenFiles()));
     },
   });
 

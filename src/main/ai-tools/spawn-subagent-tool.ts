@@ -9,7 +9,7 @@ import {
   type SubagentParent,
 } from '../subagent/executor';
 import { buildAgentListDescription, DEFAULT_AGENT } from '../subagent/registry';
-import { defineTool, type AgentTool } from './define-tool';
+import { defineTool } from './define-tool';
 
 const logger = log.scope('subagent');
 
@@ -74,13 +74,13 @@ const accepts = Type.Object({
 });
 
 interface SpawnDeps extends Pick<SubagentParent, 'sender' | 'beforeToolCall' | 'onTokens'> {
-  /** The tools that sub-agents may use. Must not contain this one, or they could start sub-agents without end. */
-  getTools: () => readonly AgentTool[];
+  /** Must not contain this tool, or sub-agents could start others without end. */
+  getTools: SubagentParent['getTools'];
   getConfig: () => SubagentModel;
 }
 
 /** Lets the agent delegate one task, or several in parallel, to sub-agents with a context of their own. */
-export const createSpawnSubagentTool = ({ getTools, getConfig, ...run }: SpawnDeps) =>
+export const createSpawnSubagentTool = ({ getConfig, ...run }: SpawnDeps) =>
   defineTool({
     name: 'spawn_subagent',
     label: 'Spawn Sub-Agent',
@@ -89,7 +89,7 @@ export const createSpawnSubagentTool = ({ getTools, getConfig, ...run }: SpawnDe
     accepts,
     parallel: true, // the tasks of a batch run in parallel as well
     async run({ agent_type, description, prompt, name, tasks = [] }, signal, toolCallId) {
-      const parent = { ...run, toolCallId, tools: getTools(), config: getConfig(), signal };
+      const parent = { ...run, toolCallId, config: getConfig(), signal };
       if (tasks.length > 0) return runBatch(tasks, parent);
       if (!prompt.trim()) return { error: 'prompt is missing' };
 

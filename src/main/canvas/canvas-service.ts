@@ -4,13 +4,13 @@ import { basename, dirname, join, parse, relative } from 'node:path';
 
 import { isFileStem, numberedPath, readPlainText, writeFileAtomic } from '../../platform/files';
 import { escapeForRegExp } from '../../shared/escape-for-reg-exp';
-import { errorOf, FAILURES } from '../../shared/failures';
 import { noteStemFor } from '../../shared/note-name';
 import { createTaskQueue } from '../../shared/task-queue';
 import type { CanvasCreateParams, CanvasRecord, CanvasVersionEntry } from '../../shared/types/canvas';
 import { getVaultPath } from '../vault/current-vault';
 import { backUp } from '../vault/files/back-up';
 import { changeFile } from '../vault/files/change-file';
+import { type Reader, requireSeen } from '../vault/files/require-seen';
 import { makeFolder } from '../vault/files/vault-folder';
 import { resolveVaultPath, safeJoinVault, withSlashes } from '../vault/files/vault-path';
 import { findProperty } from '../vault/notes/frontmatter';
@@ -21,11 +21,18 @@ import { getCanvasVersions, getVersionContent, saveVersionSnapshot } from './can
 /** Queue: changes one canvas at a time. `changeFile` also locks the file, because other tools may edit it. */
 const enqueue = createTaskQueue();
 
+/** Tells the canvases of one agent from those that others have made for the same conversation. */
+type IsOwn = (id: string) => boolean;
+const isAnybodys: IsOwn = () => true;
+
 /**
  * A canvas of the same conversation that has this identifier already is replaced; its versions stay. One of another
- * conversation is left alone: the new one becomes "plan-2".
+ * conversation or agent is left alone: the new one becomes "plan-2".
  */
-export const createCanvas = (params: Partial<CanvasCreateParams>): Promise<CanvasRecord> =>
+export const createCanvas = (
+  params: Partial<CanvasCreateParams>,
+  isOwn: IsOwn = isAnybodys,
+): Promise<CanvasRecord> =>
   enqueue(async () => {
     const folder = await getCanvasDir();
     const { content = '', conversationId } = params;
@@ -34,7 +41,7 @@ export const createCanvas = (params: Partial<CanvasCreateParams>): Promise<Canva
     if (!title) throw new Error('A canvas needs a title');
     if (!isFileStem(wanted)) throw new Error(`"${wanted}" cannot be the identifier of a canvas`);
     const owner = conversationId || 'unknown';
-    const { id, replaced } = await placeFor(folder, wanted, owner);
+    const { id, replaced } = await placeFor(folder, wanted, owner, isOwn);
     const now = new Date().toISOString();
     const times = { createdAt: replaced?.meta.createdAt || now, updatedAt: now };
     const canvas: CanvasRecord = {
@@ -47,11 +54,19 @@ export const createCanvas = (params: Partial<CanvasCreateParams>): Promise<Canva
     return canvas;
   });
 
-/** A model may still say "plan" when its canvas was called "plan-2", because another conversation has a "plan". */
-export async function ownIdentifier(identifier: string, conversationId?: string): Promise<string> {
+/** A model may still say "plan" when its canvas was called "plan-2", because somebody else has a "plan". */
+export async function ownIdentifier(
+  identifier: string,
+  conversationId?: string,
+  isOwn: IsOwn = isAnybodys,
+): Promise<string> {
   if (!conversationId || !isFileStem(identifier)) return identifier;
-  const { id, replaced } = await placeFor(await getCanvasDir(), identifier, conversationId);
-  return replaced ? id : identifier;
+  const folder = await getCanvasDir();
+  for (const mayBe of [isOwn, isAnybodys]) {
+    const { id, replaced } = await placeFor(folder, identifier, conversationId, mayBe);
+    if (replaced) return id;
+  }
+  return identifier;
 }
 
 export async function readCanvas(identifier: string, conversationId?: string): Promise<CanvasRecord | null> {
@@ -76,12 +91,6 @@ export const updateCanvas = (
     });
   });
 
-/** Knows whether somebody has changed a note since the conversation last saw it. */
-interface SeenNotes {
-  hasChanged(path: string): Promise<boolean>;
-  remember(path: string, written?: string): Promise<void>;
-}
-
 /**
  * Saves the canvas as a note. The note that it was saved as before is backed up and replaced; any other note of that name
  * stays, and the next free name is taken.
@@ -89,7 +98,7 @@ interface SeenNotes {
 export const publishCanvas = (
   identifier: string,
   targetFolder = '',
-  seen?: SeenNotes,
+  seen?: Reader,
 ): Promise<{ publishedPath: string } | null> =>
   enqueue(async () => {
     const folder = await getCanvasDir();
@@ -101,10 +110,7 @@ export const publishCanvas = (
     return changeFile([canvasPath(folder, identifier), note], async () => {
       const canvas = await readCanvasFile(folder, identifier); // again: it may have been edited while this waited
       if (!canvas) return null;
-      if (await seen?.hasChanged(note)) {
-        await seen?.remember(note); // the next call replaces it
-        throw errorOf(FAILURES.changedSinceSeen);
-      }
+      await requireSeen(note, seen);
       const now = new Date().toISOString();
       makeFolder(dirname(note), vault);
       if (existsSync(note)) await backUp(note, vault);
@@ -157,12 +163,12 @@ function freeIdentifier(folder: string): string {
 }
 
 /** The canvas of this conversation that has the identifier, or else the first free identifier of "plan", "plan-2" and so on. */
-async function placeFor(folder: string, identifier: string, conversationId: string) {
+async function placeFor(folder: string, identifier: string, conversationId: string, isOwn: IsOwn) {
   for (let number = 1; ; number++) {
     const id = number === 1 ? identifier : `${identifier}-${number}`;
     const replaced = await readCanvasFile(folder, id);
     const isFree = !existsSync(canvasPath(folder, id));
-    if (isFree || replaced?.meta.conversationId === conversationId) return { id, replaced };
+    if (isFree || (replaced?.meta.conversationId === conversationId && isOwn(id))) return { id, replaced };
   }
 }
 

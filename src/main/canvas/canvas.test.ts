@@ -16,6 +16,7 @@ import {
   updateCanvasTool,
 } from '../ai-tools/canvas-tools';
 import type { AgentTool } from '../ai-tools/define-tool';
+import { SubagentMemory } from '../ai-tools/seen-files';
 import { answerRequest } from '../ipc/handle';
 import { MarigroveSessionManager } from '../sessions/session-manager';
 import { setConfig } from '../settings/config-store';
@@ -157,6 +158,22 @@ test('a canvas replaces only one of its own conversation, and only its own note'
   expect([read('Plan.md').slice(-4), read('Plan 2.md').slice(-5)]).toEqual(['four', 'three']);
   const meant = ['a', 'b', 'c'].map((conversation) => ownIdentifier('plan', conversation));
   expect(await Promise.all(meant)).toEqual(['plan', 'plan-2', 'plan']);
+});
+
+test('a sub-agent replaces no canvas that another agent of the conversation has made', async () => {
+  const session = { getSessionId: () => 'a' } as MarigroveSessionManager;
+  const agents = [undefined, new SubagentMemory(), new SubagentMemory()].map((memory) =>
+    callFrom(session, memory),
+  );
+  const report = { title: 'Report', identifier: 'report' };
+  for (const agent of agents) await call(agent(createCanvasTool), { ...report, content: 'draft' });
+  for (const [number, agent] of agents.entries()) {
+    await call(agent(updateCanvasTool), { identifier: 'report', content: `text ${number}` });
+  }
+  const texts = ['report', 'report-2', 'report-3'].map((id) => read(`.marigrove/canvas/${id}.md`).slice(-6));
+  expect(texts).toEqual(['text 0', 'text 1', 'text 2']);
+  const answer = await call(agents[0]!(readCanvasTool), { identifier: 'report-3' });
+  expect(answer).toMatchObject({ content: 'text 2' });
 });
 
 test('what a person has written into a published note is not replaced unseen', async () => {

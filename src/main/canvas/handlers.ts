@@ -4,7 +4,7 @@ import { createCanvas, listCanvases, publishCanvas, readCanvas, updateCanvas } f
 import { getCanvasVersions, getVersionContent } from './canvas-versions';
 
 export function registerCanvasHandlers(): void {
-  handle(IPC_CHANNELS.CANVAS_CREATE, createCanvas);
+  handle(IPC_CHANNELS.CANVAS_CREATE, (params) => createCanvas(params));
   handle(IPC_CHANNELS.CANVAS_READ, readCanvas);
   handle(IPC_CHANNELS.CANVAS_UPDATE, (identifier, content) => updateCanvas(identifier, content));
   handle(IPC_CHANNELS.CANVAS_PUBLISH, (...[identifier, folder]) => publishCanvas(identifier, folder));

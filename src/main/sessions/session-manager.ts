@@ -1,5 +1,5 @@
 import { realpathSync, statSync } from 'node:fs';
-import { dirname, isAbsolute, relative, resolve } from 'node:path';
+import { basename, dirname, isAbsolute, relative, resolve } from 'node:path';
 
 import {
   createSession,
@@ -10,6 +10,7 @@ import {
   type SessionCustomEntry,
   type SessionEntry,
   type SessionFile,
+  type SessionMessageEntry,
   type StoredMessage,
   type StoredRole,
 } from '../../platform/session-files';
@@ -151,10 +152,8 @@ export class MarigroveSessionManager {
   }
 
   getFirstMessage(): string | null {
-    const first = this.getEntries().find(
-      (entry) => entry.type === 'message' && entry.message.role === 'user',
-    );
-    if (first?.type !== 'message') return null;
+    const first = this.getEntries().find(isQuestion);
+    if (!first) return null;
     const { content } = first.message;
     return typeof content === 'string' ? content : (JSON.stringify(content) ?? null);
   }
@@ -248,9 +247,7 @@ export class MarigroveSessionManager {
 
   /** Remembers that a model answers the newest question only without the pictures of earlier ones. */
   refusePictures(modelId: string): void {
-    const question = this.getEntries().findLast(
-      (entry) => entry.type === 'message' && entry.message.role === 'user',
-    );
+    const question = this.getEntries().findLast(isQuestion);
     if (question) this.saved(this.addRecord('pictures_refused', { modelId, messageId: question.id }));
   }
 
@@ -348,6 +345,31 @@ export class MarigroveSessionManager {
     return newest?.type === 'custom' && isRecord(newest.data) ? optionalText(newest.data.digest) : undefined;
   }
 
+  /** The digests of all files that the conversation has read or written, by their paths. */
+  getSeenDigests(): Map<string, string> {
+    const digests = new Map<string, string>();
+    for (const entry of this.getEntries()) {
+      if (!isCustom(entry, 'seen_file') || !isRecord(entry.data)) continue;
+      const { file, digest } = entry.data;
+      if (typeof file === 'string' && typeof digest === 'string') {
+        digests.set(resolve(this.vaultPath, file), digest);
+      }
+    }
+    return digests;
+  }
+
+  /**
+   * For a file without a digest, in epoch milliseconds: the model cannot know what was written after its newest question. In
+   * a conversation of another program, that is after the last call before it that named the file.
+   */
+  getKnownUntil(path: string): number {
+    const entries = this.getEntries();
+    const question = entries.findLastIndex(isQuestion);
+    const name = basename(path);
+    const call = entries.findLast((entry, at) => at < question && callsWith(name, entry));
+    return Date.parse((call ?? entries[question])?.timestamp ?? '') || Infinity;
+  }
+
   /** Goes to the disk with the next entry, which holds what the model got to read. */
   setSeenDigest(path: string, digest: string): void {
     if (this.getSeenDigest(path) === digest) return;
@@ -440,6 +462,20 @@ export class MarigroveSessionManager {
 
 const isCustom = (entry: SessionEntry, customType: string): entry is SessionCustomEntry =>
   entry.type === 'custom' && entry.customType === customType;
+
+const isQuestion = (entry: SessionEntry): entry is SessionMessageEntry =>
+  entry.type === 'message' && entry.message.role === 'user';
+
+/** Whether an answer calls a tool with a text that holds this one. */
+const callsWith = (text: string, entry: SessionEntry): boolean =>
+  entry.type === 'message' &&
+  Array.isArray(entry.message.content) &&
+  entry.message.content.some(
+    (block) =>
+      isRecord(block) &&
+      isRecord(block.arguments) &&
+      Object.values(block.arguments).some((value) => typeof value === 'string' && value.includes(text)),
+  );
 
 const sizeOf = (path: string): number | undefined =>
   tryTo(() => statSync(path, { throwIfNoEntry: false })?.size);

@@ -13,6 +13,7 @@ import { messageOf, parseRecord, textList, tryTo } from '../../shared/values';
 import { log } from '../logging/logger';
 import { projectService } from '../projects/project-service';
 import { changeFile } from '../vault/files/change-file';
+import { type Reader, requireSeen } from '../vault/files/require-seen';
 import { makeFolder } from '../vault/files/vault-folder';
 import { safeJoinVault } from '../vault/files/vault-path';
 import { readSkillFrontmatter } from './skill-frontmatter';
@@ -111,12 +112,16 @@ export interface SkillUpdateResult {
   error?: string;
 }
 
-/** The model may rewrite a skill only while the conversation's project incubates it, and the old text is kept. */
+/**
+ * The model may rewrite a skill only while the conversation's project incubates it, and the old text is kept. It has to have
+ * seen what a person has added by hand.
+ */
 export async function applySkillUpdate(
   vaultPath: string,
   project: string,
   skillId: string,
   patch: SkillPatch,
+  seen?: Reader,
 ): Promise<SkillUpdateResult> {
   const refuse = (error: string) => ({ ok: false, skillId, error });
   try {
@@ -135,12 +140,15 @@ export async function applySkillUpdate(
     const tidy = tidyPatch(patch, skillId);
     if (!tidy) return refuse(NAME_ADVICE);
     const filePath = join(folder, SKILL_FILE);
-    return await changeFile(filePath, () => {
+    return await changeFile(filePath, async () => {
+      if (tidy.content) await requireSeen(filePath, seen);
+      const hasUnseen = await seen?.hasChanged(filePath);
       const text = readUtf8Sync(filePath);
       const { name } = readSkillFrontmatter(text, basename(folder));
       refuseTakenName(vaultPath, { name, filePath }, tidy.name ?? name);
       const snapshotVersion = snapshotSkill(vaultPath, skillId) ?? undefined;
       writeEditedSkill(vaultPath, { name, filePath }, editSkill(text, tidy));
+      if (!hasUnseen) await seen?.remember(filePath);
       if (tidy.name) renameIncubating(vaultPath, skillId, tidy.name);
       return { ok: true, skillId: tidy.name ?? skillId, snapshotVersion, filePath };
     });

@@ -44,8 +44,8 @@ export interface SubagentParent {
   toolCallId: string;
   /** The window that shows its work. */
   sender: EventSink;
-  /** All tools of the run; the agent definition filters them. */
-  tools: readonly AgentTool[];
+  /** All tools of the run, anew for each sub-agent; the agent definition filters them. */
+  getTools: () => readonly AgentTool[];
   config: SubagentModel;
   /** The run's own approval hook, because risky commands need the same confirmation here. */
   beforeToolCall: BeforeToolCall;
@@ -133,14 +133,14 @@ function createAgent(
   subagentId: string,
   definition: AgentDefinition,
   setting: ModelSetting,
-  { tools, beforeToolCall }: SubagentParent,
+  { getTools, beforeToolCall }: SubagentParent,
 ): Agent {
   const model = buildCustomModel(setting);
   const agent: Agent = new Agent({
     model,
     systemPrompt: definition.getSystemPrompt(),
     tools: filterTools(
-      tools.map((tool) => tool.fork?.() ?? tool),
+      getTools().map((tool) => tool.fork?.() ?? tool),
       definition,
     ).map((tool) => ({
       ...tool,
