@@ -50,6 +50,11 @@ let reopenIfReplaced = () => {};
 /** Another program has locked the database for so long that it could not be opened. */
 let isLockedOut = false;
 const RETRY_LOCKED_MS = 30_000;
+/**
+ * Resolves when the memory of the vault before has stopped. All share one open store: a memory that stops late would close
+ * that of the next vault.
+ */
+let closed: Promise<unknown> = Promise.resolve();
 
 /** Resolves when the store is open and the edited notes have been read, or when it could not be opened. */
 export async function memoryReady(): Promise<void> {
@@ -114,11 +119,16 @@ export function startMemory(vaultPath: string): () => Promise<void> {
     if (isReady && (isMemoryDbReplaced() || isMemoryDbDeleted())) reopen();
   };
   const retry = setInterval(() => isReady && isLockedOut && reopen(), RETRY_LOCKED_MS).unref();
-  return async () => {
+  const close = async () => {
     isClosed = true;
     clearInterval(retry);
     await reopening;
     await memory.stop();
+  };
+  return () => {
+    const closing = close();
+    closed = closing.catch(() => {});
+    return closing;
   };
 }
 
@@ -134,11 +144,15 @@ const writeDeletedStore = (db: MemoryDb): Promise<unknown> =>
 function openMemory(vaultPath: string) {
   const stopping = new AbortController();
   const { signal } = stopping;
-  openExtractBuffer(vaultPath);
   isReady = false;
-  ready = initMemorySystem(vaultPath, signal).then(() => {
+  const open = async (before: Promise<unknown>) => {
+    await before;
+    if (signal.aborted) return;
+    openExtractBuffer(vaultPath);
+    await initMemorySystem(vaultPath, signal);
     isReady = true;
-  });
+  };
+  ready = open(closed);
   const following = ready.then(() => startFollowing(signal));
   return {
     async stop(): Promise<void> {

@@ -125,6 +125,44 @@ test('a wrong length of the vectors silences nothing, neither typed in the setti
   expect(await ask(CHANNELS.EMBEDDING_TEST, 'words')).toEqual({ ok: true, dims: 16 });
 });
 
+test('a model that does not answer leaves the index of the one before it alone', async () => {
+  const endpoint = await playEmbeddings();
+  const memory = await openMemory('words');
+  await remember('The user likes order');
+  endpoint.answer = { status: 404, body: 'no such model' };
+  for (const embeddingModelId of ['twin', 'short']) {
+    endpoint.texts.length = 0;
+    await settings({ embeddingModelId });
+    await expect.poll(() => endpoint.texts).not.toEqual([]);
+  }
+  endpoint.answer = undefined;
+  await settings({ embeddingModelId: 'words' });
+  await memory.reopen();
+  endpoint.texts.length = 0;
+  expect(await recall('likes order')).toEqual(['The user likes order']);
+  expect(endpoint.texts).toEqual(['likes order']);
+});
+
+test('a silent endpoint holds up the first question for two seconds, and the next ones hardly, until it answers in time', async () => {
+  const endpoint = await playEmbeddings();
+  const memory = await openMemory('words');
+  await remember('The user likes order');
+  /** In tenths of a second. */
+  const askFor = async (question: string) => {
+    const started = performance.now();
+    const hits = await hybridSearch(memory.db, question, 'words', {}, AbortSignal.timeout(3000));
+    return [Math.floor((performance.now() - started) / 100), hits.length];
+  };
+  endpoint.hold = new Promise(() => {});
+  expect(await askFor('order')).toEqual([expect.closeTo(20, -1), 1]); // by its own words
+  expect((await askFor('order'))[0]).toBeLessThan(10);
+  endpoint.hold = sleep(600);
+  expect((await askFor('Which order?'))[1]).toBe(0);
+  await sleep(600);
+  endpoint.hold = sleep(600);
+  expect((await askFor('likes order?'))[1]).toBe(1);
+});
+
 test('a rebuild without an answer from the model leaves the index as it is', async () => {
   const endpoint = await playEmbeddings();
   await openMemory('words');

@@ -5,13 +5,13 @@ import { beforeEach, expect, test, vi } from 'vitest';
 
 import { startModelEndpoint, type ModelEndpoint } from '../../../../tests/support/model-endpoint';
 import { modelSettings } from '../../../../tests/support/model-settings';
-import { ask, memoryItem, openMemory } from '../../../../tests/support/played-memory';
+import { ask, memoryItem, openMemory, playEmbeddings } from '../../../../tests/support/played-memory';
 import { IPC_CHANNELS as CHANNELS } from '../../../shared/ipc-channels';
 import { estimateTokens } from '../../../shared/tokens';
 import { appFolders } from '../../app-folders';
 import { deleteConversation } from '../../sessions/delete-conversation';
 import { MarigroveSessionManager } from '../../sessions/session-manager';
-import { saveModels, saveProviders } from '../../settings/config-store';
+import { getModels, getProviders, saveModels, saveProviders } from '../../settings/config-store';
 import { getMemorySystemConfig, setMemorySystemConfig } from '../memory-settings';
 import { bumpRecall, getMemorySummaries } from '../store/memory-db';
 import { whenUnlocked } from '../store/when-unlocked';
@@ -151,6 +151,33 @@ test.each(['memory', 'extraction'])(
     expect([asked(EXTRACT), await ask(CHANNELS.MEMORY_LIST)]).toEqual([1, []]);
   },
 );
+
+test('another vault opens at once, and with its memory, while extracted memories wait for a silent endpoint', async () => {
+  const endpoint = await playEmbeddings();
+  saveProviders([...getProviders(), ...modelSettings(model).providers]);
+  saveModels([...getModels(), ...modelSettings(model).models]);
+  endpoint.hold = new Promise(() => {});
+  const memory = await openDreaming();
+  setMemorySystemConfig({ ...getMemorySystemConfig(), embeddingModelId: 'words' });
+  pushExtractTurns([{ role: 'user', content: 'Much about me.' }]);
+  const facts = Array.from({ length: 8 }, (_, number) => `Fact ${number}`);
+  model.replyTo(EXTRACT, answer(...facts.map((fact): [string, string] => ['general', fact])));
+  const run = dreamFullRun();
+  await expect.poll(() => ask(CHANNELS.MEMORY_LIST)).toHaveLength(1);
+  const started = performance.now();
+  const closing = memory.close();
+  const other = await openMemory('words'); // which does not wait for the one before
+  await closing;
+  expect(performance.now() - started).toBeLessThan(2000);
+  await run;
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('tea', 'Likes tea'));
+  expect(other.entry('tea')?.content).toBe('Likes tea');
+  await other.close();
+  await memory.reopen();
+  endpoint.hold = undefined;
+  await dreamFullRun(); // the rest is not lost
+  expect(await ask(CHANNELS.MEMORY_LIST)).toHaveLength(8);
+});
 
 test('a run that starts by itself sends at most 16,000 tokens, and leaves older messages for the next', async () => {
   const memory = await openDreaming();

@@ -168,6 +168,10 @@ export async function dreamExtractFromBatch(isTriggered = false): Promise<DreamR
   let extracted = 0;
   for (const { category, content } of parseExtractEntries(answer, { maxEntries: maxEntriesPerRun })) {
     if (isForgotten()) break;
+    if (stopping.signal.aborted) {
+      end(turns); // the vault is being closed; what has been saved is not extracted again
+      return skipped;
+    }
     if (isWithdrawn(content)) continue;
     try {
       const entry = { ...buildSaveMemoryEntry(content, category, now), source: 'dream-extract' };

@@ -103,12 +103,15 @@ async function bringUpToDate(): Promise<void> {
   if (!stopping.signal.aborted && getActiveModel()?.name !== model.name) void updateIndex();
 }
 
-/** Adapts the vector table to the model. Returns whether it was rebuilt. */
+/**
+ * Adapts the vector table to the model. Returns whether it was rebuilt. Another model has to answer first: one that is
+ * mistyped or not loaded must not delete the index of the working one.
+ */
 async function prepareIndex(db: MemoryDb, modelId: string): Promise<boolean> {
   const { dims, model } = resolveEmbeddingProvider(modelId);
   try {
     const ask = memoryThread(db);
-    const isKnown = dims !== null && dims === (await ask('readDims'));
+    const isKnown = dims !== null && (await ask('isIndexFor', dims, model));
     return isKnown ? await ask('prepareIndex', dims, model) : await adoptMeasured(db, modelId);
   } catch (error) {
     isBehind = true;

@@ -1,4 +1,6 @@
+import { startStopwatch } from '../../../shared/stopwatch';
 import type { HybridHit, RecalledMemory } from '../../../shared/types/memory';
+import { waitAtMost } from '../../../shared/wait-at-most';
 import { log } from '../../logging/logger';
 import {
   getMemoryEntriesByIds,
@@ -14,9 +16,17 @@ import type { Embedding, SearchOptions } from './search-store';
 
 const logger = log.scope('memory');
 
+/** How long a question waits for its vector, and how long after the endpoint was slower than that. */
+const VECTOR_WAIT_MS = 2000;
+const SLOW_VECTOR_WAIT_MS = 300;
+
+/** The embedding model that did not answer in time. Its next vector that does sets it free. */
+let slowModel: string | undefined;
+
 /**
- * Searches by vector and full text. Increments the recall counters of the results. An abort does not stop the request for
- * the embedding: a local server that is just loading its model would never finish.
+ * Searches by vector and full text. Increments the recall counters of the results. A signal is that of a question, which
+ * must not wait long for its vector. It does not stop the request for the vector: a local server that is just loading its
+ * model would never finish.
  */
 export async function hybridSearch(
   db: MemoryDb,
@@ -26,7 +36,8 @@ export async function hybridSearch(
   signal?: AbortSignal,
 ): Promise<HybridHit[]> {
   if (!query.trim()) return [];
-  const embedding = embeddingModelId ? await embed(query, embeddingModelId) : undefined;
+  const limitMs = !signal ? Infinity : slowModel === embeddingModelId ? SLOW_VECTOR_WAIT_MS : VECTOR_WAIT_MS;
+  const embedding = embeddingModelId ? await embed(query, embeddingModelId, limitMs) : undefined;
   signal?.throwIfAborted();
   const { hits, problems, isOutdated } = await runSearch(db, { query, embedding, options });
   for (const problem of problems) logger.warn(problem);
@@ -34,13 +45,31 @@ export async function hybridSearch(
   return hits;
 }
 
-async function embed(query: string, modelId: string): Promise<Embedding | undefined> {
+async function embed(query: string, modelId: string, limitMs: number): Promise<Embedding | undefined> {
   try {
     const { model } = resolveEmbeddingProvider(modelId);
-    return { model, vector: Float32Array.from(await embedQuery(query, modelId)) };
+    const vector = await waitAtMost(
+      { limitMs },
+      noticeSlowness(modelId, embedQuery(query, modelId)),
+      'The embedding',
+    );
+    return { model, vector: Float32Array.from(vector) };
   } catch (error) {
     logger.warn('vec 检索失败，降级仅 fts', error);
     return undefined;
+  }
+}
+
+/** Goes on after the question has given up waiting, and so learns when the endpoint is quick again. */
+async function noticeSlowness<Vector>(modelId: string, request: Promise<Vector>): Promise<Vector> {
+  const timer = setTimeout(() => (slowModel = modelId), VECTOR_WAIT_MS);
+  const isInTime = startStopwatch();
+  try {
+    const vector = await request;
+    if (isInTime() < VECTOR_WAIT_MS && slowModel === modelId) slowModel = undefined;
+    return vector;
+  } finally {
+    clearTimeout(timer);
   }
 }
 

@@ -92,6 +92,10 @@ const tasks = {
 
   readDims: (): number | null => toDims(readMark(db, 'dims')),
 
+  /** Whether the index holds vectors of this model and length. */
+  isIndexFor: (dims: number | null, model: string): boolean =>
+    dims !== null && toDims(readMark(db, 'dims')) === dims && isIndexedBy(db, model),
+
   /**
    * Prepares the index for the vectors of a model. Vectors of another model are deleted, even with the same dimension.
    * Returns whether the vector table was rebuilt.
