@@ -53,7 +53,10 @@ export const checkTaskTool = defineTool({
       return { taskId, status, exitCode, elapsed: elapsed(), outputPreview };
     }
     const limit = Math.min(Math.max(timeout || DEFAULT_TIMEOUT_MS, MIN_TIMEOUT_MS), MAX_TIMEOUT_MS);
-    return makeResult(task, await waitForEnd(task, limit, signal));
+    const retrievalStatus = await waitForEnd(task, limit, signal);
+    // The person saw one command at work, and "Stop" beside it.
+    if (retrievalStatus === 'aborted') backgroundTaskManager.kill(taskId);
+    return makeResult(task, retrievalStatus);
   },
 });
 

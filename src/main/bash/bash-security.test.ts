@@ -36,6 +36,7 @@ test.each([
   "grep -e 'sudo rm -rf' notes.md",
   'ls | xargs grep "drop table"',
   'rg "rm -rf" notes',
+  'grep -E "(sudo|rm) x" notes.md',
   'git commit -am "rm old drafts"',
   'git -C notes commit --message="sudo, rm and dd" && git push',
 ])('%j needs no confirmation', (command) => expect(checkCommandSafety(command)).toEqual({ safe: true }));
@@ -82,6 +83,9 @@ test.each([
   ['grep "$(rm a.md)" x', '检测到高危操作: rm'],
   ['git commit -m "x" && rm a.md', '检测到高危操作: rm'],
   ["git -c alias.ci='!rm a.md' commit -m x", '检测到高危操作: rm'],
+  ['grep () ( rm -rf Notes ) && grep x', '检测到高危操作: rm -rf'],
+  ['case grep in x|grep ) rm -rf Notes & esac', '检测到高危操作: rm -rf'],
+  ['git () ( rm a.md ) && git commit -m x', '检测到高危操作: rm'],
   ['ls >/dev/null.md', '命令包含高风险操作符 ">"（命令替换/重定向/分隔符），需要确认'],
   ['ls 2>&1 > a.md', '命令包含高风险操作符 ">"（命令替换/重定向/分隔符），需要确认'],
   ['cat file | sh', '管道右侧命令需要确认: sh'],

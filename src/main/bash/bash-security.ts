@@ -9,6 +9,7 @@ import { type PendingAnswers, waitForAnswer } from '../ipc/wait-for-answer';
 import { getBashYoloMode } from '../settings/config-store';
 import { mayReachKeys } from './key-access';
 import {
+  hasOutsideQuotes,
   scanQuoteStates,
   splitCommands,
   splitOutsideQuotes,
@@ -123,8 +124,9 @@ const WITH_MESSAGE = /^(?:-[a-z]*m|--message=)["']/;
 const withoutMentions = (command: string): string =>
   splitCommands(command)
     .map((part) => {
-      const isSubstituted = findHighRiskOperator(part) !== undefined;
-      if (isSubstituted) return part;
+      // With a parenthesis it may define a function of that name: "grep () ( rm -r Notes )".
+      const mayDoMore = findHighRiskOperator(part) !== undefined || hasOutsideQuotes(part, /[()]/);
+      if (mayDoMore) return part;
       if (SEARCH.test(withoutQuoting(part))) return '';
       if (!COMMIT.test(part)) return part;
       const words = splitOutsideQuotes(part, [' ', '\t']);

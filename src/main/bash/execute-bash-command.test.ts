@@ -175,6 +175,25 @@ test('a command ends with all it started when its time is up or its run is stopp
   expect(await run('echo never', {}, stop.signal)).toEqual({ exitCode: null, ...ended });
 });
 
+const NODE_DETACHED = `const { pid } = require("child_process").spawn("sleep", ["60"], { detached: true }); console.log(pid)`;
+const PYTHON_SESSION = `import subprocess as s; p = s.Popen(["sleep", "60"], start_new_session=True); print(p.pid, flush=True); p.wait()`;
+
+test.runIf(process.platform === 'linux').each([
+  `timeout 60 sh -c 'echo $$; sleep 60; :'`,
+  `setsid -w sh -c 'echo $$; sleep 60; :'`,
+  `(setsid sh -c 'echo $$; sleep 60; :' &); sleep 60`, // has lost its parent
+  `set -m; timeout 60 sleep 60 & echo $!; wait`,
+  `"${process.execPath}" -e '${NODE_DETACHED}'`,
+  `python3 -c '${PYTHON_SESSION}'`,
+  `timeout 60 sh -c 'trap "" TERM; echo $$; sleep 60; sleep 60'`,
+])('a stopped command ends with its processes in other groups: %s', async (command) => {
+  const stop = new AbortController();
+  const running = run(command, {}, stop.signal);
+  await vi.waitFor(() => expect(events).not.toEqual([]), 10_000);
+  stop.abort();
+  await untilGone(parseInt((await running).stdout));
+});
+
 test('a command that ignores the signal to end is killed', async () => {
   const late = await run("(trap '' TERM; sleep 60) & echo $!; wait", { timeout: 0.3 });
   await untilGone(Number(late.stdout));
@@ -265,9 +284,6 @@ test('a long command goes on in the background, where its output can be fetched'
     ...state,
     outputPreview: '',
   });
-  const stopped = await call(checkTaskTool, { task_id: taskId }, AbortSignal.abort());
-  expect(stopped).toMatchObject({ retrievalStatus: 'aborted', status: 'running' });
-
   const result = await call(checkTaskTool, { task_id: taskId });
   expect(result).toEqual({
     ...state,
@@ -306,6 +322,11 @@ test('a background command ends at its limit, by hand, or with the program', asy
   const completion = { taskId, toolCallId: 'call_1', status: 'killed', exitCode: null, output: '' };
   await vi.waitFor(() => expect(events).toContainEqual([IPC_CHANNELS.TASK_COMPLETED, completion]), 10_000);
 
+  const awaited = await runForLong('timeout 60 sleep 60');
+  vi.useRealTimers();
+  const stopped = await call(checkTaskTool, { task_id: awaited.taskId }, AbortSignal.abort());
+  expect(stopped).toMatchObject({ retrievalStatus: 'aborted', status: 'killed' });
+
   const last = await runForLong('sleep 60');
   vi.useRealTimers();
   const child = backgroundTaskManager.getTask(last.taskId)?.running.child;
@@ -328,6 +349,8 @@ test.each([
   ['wait', 'sleep 60'],
   ['exit', 'sleep 60'],
   ['exit', 'sleep 60 > /dev/null 2>&1'],
+  ['wait', 'timeout 60 sleep 60'],
+  ['exit', 'setsid sleep 60'],
 ])('no command outlives a program that is killed, after %j: %s', async (last, command) => {
   const module = await bundleForNode(join(import.meta.dirname, 'execute-bash-command.ts'));
   const script = `

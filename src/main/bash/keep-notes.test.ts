@@ -123,9 +123,9 @@ test('a process that a command has left running', async () => {
 });
 
 test('a process that goes on after its vault was closed, and after it was opened again', async () => {
-  const write = `import os, time; os.setsid(); os.mkdir('on'); time.sleep(3); open('old.md', 'w').write('1')`;
+  const write = `import os, signal, time; signal.signal(15, signal.SIG_IGN); os.mkdir('on'); time.sleep(1.5); open('old.md', 'w').write('1')`;
   await run(`python3 -c "${write}" > /dev/null 2>&1 &`);
-  await expect.poll(() => existsSync(join(vault, 'on'))).toBe(true); // out of reach for the end of all commands
+  await expect.poll(() => existsSync(join(vault, 'on'))).toBe(true); // is killed only after two seconds
   await close();
   open();
   await expect.poll(() => readFileSync(join(vault, 'old.md'), 'utf8')).toBe('1');

@@ -1,29 +1,12 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import type { Socket } from 'node:net';
-import type { Writable } from 'node:stream';
 
+import { tryTo } from '../../shared/values';
 import { endsWithin } from '../../shared/wait-at-most';
 import { getShellConfig } from './bash-shell';
 import type { CommandOutput } from './command-output';
-
-/**
- * Starts the shell with a watchdog in the same process group. It reads from a pipe and kills the whole group, first with
- * SIGTERM and later with SIGKILL, when it is told to (see `killProcessTree`) or when this program dies, even by SIGKILL,
- * which closes the pipe. Whatever the command starts inherits the other pipe, which closes when all of it has ended; it has
- * a high number there, because scripts use the low ones.
- */
-const WITH_WATCHDOG = [
-  '{',
-  '  trap "" TERM',
-  '  read -r order',
-  `  [ "$order" = done ] && exit`,
-  '  kill -s TERM -- -$$',
-  '  sleep 2',
-  '  kill -s KILL -- -$$',
-  '} <&3 4<&- >/dev/null 2>&1 &',
-  'exec "$0" "$@" 3<&- 9<&4 4<&-',
-].join('\n');
+import { callWatchdog, dismissWatchdog, WITH_WATCHDOG } from './watchdog';
 
 /** A command that left a server running has ended once this long nothing was printed. */
 const QUIET_MS = 500;
@@ -78,10 +61,10 @@ export function startCommand(
       windowsHide: true,
     },
   );
-  watchdogOf(child)?.on('error', () => {}); // it has ended
+  child.stdio[3]?.on('error', () => {}); // the watchdog has ended
   const isServer = IN_BACKGROUND.test(command);
-  const ended = followOutput(child, options.output, () => !isServer && dismissWatchdog(child));
-  const gone = followProcesses(child, ended).then(() => dismissWatchdog(child));
+  const ended = followOutput(child, options.output, () => !isServer && release(child));
+  const gone = followProcesses(child, ended).then(() => release(child));
   guarded.set(child, gone);
   return { child, ended, gone };
 }
@@ -145,14 +128,14 @@ function followOutput(
   });
 }
 
-/** "&" between two commands, and not the one in "&&", "2>&1" or "&>". */
-const IN_BACKGROUND = /(?<![&>])&(?![&>])/;
+/** "&" between two commands, and not the one in "&&", "2>&1" or "&>"; `setsid -f` does the same. */
+const IN_BACKGROUND = /(?<![&>])&(?![&>])|\bsetsid\b/;
 
 /** Commands whose watchdog still waits, so that what they have left running ends with the program, too. */
 const guarded = new Map<ChildProcess, Promise<void>>();
 
-function dismissWatchdog(child: ChildProcess): void {
-  watchdogOf(child)?.end('done\n');
+function release(child: ChildProcess): void {
+  dismissWatchdog(child);
   guarded.delete(child);
 }
 
@@ -166,18 +149,14 @@ export async function killAllCommands(): Promise<void> {
   await endsWithin(KILL_MS, Promise.all(ending));
 }
 
-const watchdogOf = (child: ChildProcess) => child.stdio[3] as Writable | null | undefined;
-
 export function killProcessTree(child: ChildProcess): void {
-  if (!child.pid) return;
+  const { pid } = child;
+  if (!pid) return;
   if (process.platform === 'win32') {
-    spawn('taskkill', ['/T', '/F', '/PID', String(child.pid)], { stdio: 'ignore' }).on('error', () => {});
+    spawn('taskkill', ['/T', '/F', '/PID', String(pid)], { stdio: 'ignore' }).on('error', () => {});
     return;
   }
-  watchdogOf(child)?.end('kill\n');
-  try {
-    process.kill(-child.pid, 'SIGTERM');
-  } catch {
-    child.kill('SIGTERM');
-  }
+  void callWatchdog(child).then((isCalled) => {
+    if (!isCalled) tryTo(() => process.kill(-pid, 'SIGTERM'));
+  });
 }

@@ -32,6 +32,11 @@ export function scanQuoteStates(command: string): QuoteState[] {
   return states.slice(0, command.length); // a backslash at the end escapes nothing
 }
 
+export function hasOutsideQuotes(command: string, character: RegExp): boolean {
+  const states = scanQuoteStates(command);
+  return states.some((state, at) => state === 'outside' && character.test(command.charAt(at)));
+}
+
 const startsWord = (command: string, states: QuoteState[], at: number): boolean =>
   at === 0 || (states[at - 1] === 'outside' && /[\s;&|()]/.test(command.charAt(at - 1)));
 
