@@ -164,6 +164,10 @@ test('a note that the person attaches is known from then on, with all that stand
   expect(await write()).toEqual(REFUSAL);
 });
 
+test('a word of a command may be longer than any path', async () => {
+  expect(await call('bash', { command: `echo ${'x'.repeat(5000)} | wc -c` })).toMatchObject({ exitCode: 0 });
+});
+
 test('a file that was only read with a command is known as well', async () => {
   mkdirSync(join(vault, 'My notes'));
   writeFileSync(join(vault, 'My notes/a.md'), 'one');

@@ -5,6 +5,7 @@ import { resolve } from 'node:path';
 import { fileState, isOwnChange, withPlainFile } from '../../platform/files';
 import { createPacer } from '../../platform/threads';
 import { ageOf, startStopwatch } from '../../shared/stopwatch';
+import { tryTo } from '../../shared/values';
 import { onlyReads } from '../bash/keep-notes';
 import { withoutHereDocuments } from '../bash/shell-syntax';
 import { expandHome } from '../vault/files/vault-path';
@@ -52,8 +53,8 @@ export class SeenFiles {
     if (digest === undefined) return false;
     const known = this.memory.getSeenDigest(path);
     if (known !== undefined) return digest !== known;
-    const changedAt = statSync(path, { throwIfNoEntry: false })?.ctimeMs ?? 0; // also of a rename, unlike `mtimeMs`
-    return changedAt > this.memory.getKnownUntil(path);
+    const changedAt = tryTo(() => statSync(path).ctimeMs) ?? 0; // also of a rename, unlike `mtimeMs`
+    return Math.floor(changedAt) > this.memory.getKnownUntil(path);
   }
 
   /** Call it before reading a file, or with the text that was written: somebody may save the file right after that. */
@@ -75,18 +76,18 @@ export class SeenFiles {
   async followCommand(command: string, folder: string): Promise<(output: string) => Promise<void>> {
     const named = new Map<string, { state?: string; hasChanged: boolean }>();
     for (const path of filesNamedIn(command, folder)) {
-      named.set(path, { state: fileState(path), hasChanged: await this.hasChanged(path) });
+      named.set(path, { state: stateOf(path), hasChanged: await this.hasChanged(path) });
     }
     const others = onlyReads(command) ? new Map<string, string>() : await this.findUnchanged();
     const elapsed = startStopwatch();
     return async (output) => {
       const isQuick = elapsed() < QUICK_MS;
       for (const [path, { state, hasChanged }] of named) {
-        const isOfOthers = hasChanged || (fileState(path) !== state && isOwnChange(path));
+        const isOfOthers = hasChanged || (stateOf(path) !== state && isOwnChange(path));
         await (isOfOthers ? this.rememberShown(path, output) : this.remember(path));
       }
       for (const [path, state] of isQuick ? others : []) {
-        if (!named.has(path) && fileState(path) !== state && !isOwnChange(path)) await this.remember(path);
+        if (!named.has(path) && stateOf(path) !== state && !isOwnChange(path)) await this.remember(path);
       }
     };
   }
@@ -96,7 +97,7 @@ export class SeenFiles {
     const unchanged = new Map<string, string>();
     const pause = createPacer();
     for (const [path, known] of this.memory.getSeenDigests()) {
-      const state = fileState(path);
+      const state = stateOf(path);
       if (state !== undefined && (await readDigest(path)) === known) unchanged.set(path, state);
       await pause();
     }
@@ -110,21 +111,24 @@ export function seenFiles(): SeenFiles | undefined {
   return memory && new SeenFiles(memory);
 }
 
+/** Undefined also for a word of a command that cannot be a path. */
+const stateOf = (path: string) => tryTo(() => fileState(path));
+
 /** Cache: a file that is still in the state in which it was read last is not read again. */
 const digests = new Map<string, { state: string; digest: string }>();
 
 /** Undefined when there is no such file, or when it is too large. */
 async function readDigest(path: string): Promise<string | undefined> {
-  const stats = statSync(path, { throwIfNoEntry: false });
-  const state = fileState(path); // before reading: what is written while it is read counts as a change
-  if (!stats || state === undefined) return undefined;
+  const state = stateOf(path); // before reading: what is written while it is read counts as a change
+  if (state === undefined) return undefined;
   const known = digests.get(path);
   if (known?.state === state) return known.digest;
   const bytes = await readSmallFile(path);
   if (bytes === undefined) return undefined;
   const digest = digestOf(bytes);
   if (digests.size >= MAX_DIGESTS) digests.clear();
-  if (Math.abs(ageOf(stats.mtimeMs)) > SETTLED_MS) digests.set(path, { state, digest });
+  const changedAt = tryTo(() => statSync(path).mtimeMs) ?? Date.now();
+  if (Math.abs(ageOf(changedAt)) > SETTLED_MS) digests.set(path, { state, digest });
   return digest;
 }
 
