@@ -1,3 +1,5 @@
+import { existsSync } from 'node:fs';
+
 import { Type } from 'typebox';
 
 import { escapeForRegExp } from '../../shared/escape-for-reg-exp';
@@ -9,6 +11,8 @@ import { resolveToolPath } from '../vault/files/path-validator';
 import { expandHome } from '../vault/files/vault-path';
 import { allowPreview, keepCreationDate } from '../vault/notes/note-files';
 import { defineTool } from './define-tool';
+import { nearestTo, placesOf } from './places-in-text';
+import { replaceAlike } from './replace-alike';
 import { seenFiles } from './seen-files';
 
 const DESCRIPTION = `Make a precise string replacement in an existing file (vault-relative or absolute path).
@@ -41,7 +45,9 @@ export const editFileTool = defineTool({
   async run(edit, signal) {
     if (!edit.old_string) return { error: textOf(FAILURES.oldTextEmpty) };
     const { fullPath, error } = await resolveToolPath(edit.path);
-    return error ? { error } : editFile(fullPath, edit, signal);
+    if (error) return { error };
+    if (!existsSync(fullPath)) return { error: textOf(FAILURES.noNote, { path: edit.path.trim() }) };
+    return editFile(fullPath, edit, signal);
   },
 });
 
@@ -69,14 +75,22 @@ async function editFile(fullPath: string, edit: Edit, signal: AbortSignal): Prom
   return answer;
 }
 
+/** In a longer text only the exact words are looked for: everything else would take too long. */
+const MAX_LENGTH_TO_COMPARE = 1_000_000;
+
 function replaceText(text: string, edit: Edit) {
   const { wanted, replacement } = withLineEndsOf(text, edit);
   const pieces = text.split(wanted);
   const found = pieces.length - 1;
+  const isComparable = text.length <= MAX_LENGTH_TO_COMPARE;
   if (found === 0) {
+    const edited =
+      isComparable && !edit.replace_all ? replaceAlike(text, edit.old_string, edit.new_string) : undefined;
+    if (edited !== undefined) return { text: edited, replacements: 1 };
     return {
       error: textOf(FAILURES.oldTextNotFound),
       hint: 'Make sure the exact text exists. Check whitespace and indentation.',
+      nearest: isComparable ? nearestTo(edit.old_string, withPlainLineEnds(text)) : undefined,
     };
   }
   // Overlapping matches are ambiguous as well: "aaa" holds "aa" at two positions, although split() finds only one.
@@ -85,10 +99,15 @@ function replaceText(text: string, edit: Edit) {
     return {
       error: textOf(FAILURES.oldTextNotUnique, { n: found }),
       hint: 'Provide more surrounding context to make it unique, or set replace_all to true',
+      places: isComparable
+        ? placesOf(withPlainLineEnds(text), withPlainLineEnds(edit.old_string))
+        : undefined,
     };
   }
   return { text: pieces.join(replacement), replacements: found };
 }
+
+const withPlainLineEnds = (text: string): string => text.replaceAll('\r\n', '\n');
 
 /**
  * Line endings: models write "\n" whatever the file has, and a file must not end up with both kinds. In one that has both,

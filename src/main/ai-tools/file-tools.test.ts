@@ -196,6 +196,25 @@ test.each([
   expect(read('a.md')).toBe(after);
 });
 
+test('edit_file shows what it may have meant, and each of several places so that it can be told from the others', async () => {
+  const edit = (old_string: string, path = 'a.md') =>
+    call(editFileTool, { path, old_string, new_string: 'x' });
+  write('a.md', '## Monday\r\n- [ ] Water\r\n\r\n## Tuesday\r\n- [ ] Water\r\n- [ ] Buy brown bread');
+  expect(await edit('Water')).toMatchObject({
+    places: ['## Monday\n- [ ] Water', '## Tuesday\n- [ ] Water'],
+  });
+  expect(await edit('- [ ] Buy white bread')).toMatchObject({ nearest: '- [ ] Buy brown bread' });
+  expect(await edit('Quite another thing')).not.toHaveProperty('nearest');
+  expect(await edit('a', 'Nowhere/a.md')).toEqual({
+    error: 'There is no note at Nowhere/a.md. Use glob to find it.',
+  });
+  const sentence = 'Nobody knew why the old gate stood open. ';
+  write('long.md', `# Gate\n${'We had tea, and then some more of it. '.repeat(99)}${sentence}We went home.`);
+  expect(await edit('Nobody knew why the old door stood open.', 'long.md')).toMatchObject({
+    nearest: sentence,
+  });
+});
+
 test('edit_file leaves a file in another encoding alone, and loses none of several concurrent edits', async () => {
   const gbk = Buffer.from([0xc4, 0xe3, 0x61]);
   write('gbk.md', gbk);
