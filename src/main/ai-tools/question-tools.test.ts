@@ -7,6 +7,7 @@ import { expect, test, vi } from 'vitest';
 import type { EventSink } from '../../platform/desktop/types';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { HilAnswer } from '../../shared/types/messages';
+import { keepWaiting } from '../ipc/wait-for-answer';
 import { MarigroveSessionManager } from '../sessions/session-manager';
 import { setVaultPath } from '../vault/current-vault';
 import { createAskUserTool } from './ask-user-tool';
@@ -56,7 +57,12 @@ test('ask_user gives the model what the person answered, or says that nobody did
 
   vi.useFakeTimers();
   const unanswered = tool.execute('call_1', question);
-  await vi.advanceTimersByTimeAsync(60_000);
+  const isWaiting = () => pending.size === 1;
+  await vi.advanceTimersByTimeAsync(50_000);
+  keepWaiting('call_1'); // the person is still writing
+  await vi.advanceTimersByTimeAsync(50_000);
+  expect(isWaiting()).toBe(true);
+  await vi.advanceTimersByTimeAsync(10_000);
   vi.useRealTimers();
   expect(read(await unanswered)).toEqual({ timeout: true, message: '用户未响应' });
   expect(pending.size).toBe(0);

@@ -5,6 +5,7 @@ import { type DraftChange, type Drafts, KEEP_DRAFTS, READ_DRAFTS } from '../../s
 import { ageOf } from '../../shared/stopwatch';
 import { isRecord } from '../../shared/values';
 import { handle } from '../ipc/handle';
+import { keepWaiting } from '../ipc/wait-for-answer';
 import { ownFile } from '../own-file';
 import { findEarlierVaultPaths } from '../sessions/earlier-vault-paths';
 import { getStoredVaultPath } from '../settings/config-store';
@@ -27,6 +28,9 @@ const WRITE_AFTER_MS = 1_000;
 /** For drafts that belong to no vault. */
 const GENERAL = '';
 
+/** Followed by the call id of the question that is being answered. */
+const ANSWER = 'answer:';
+
 const file = ownFile('drafts.json', 'Unsaved texts');
 /** By vault and name. */
 const drafts = new Map<string, Map<string, Draft>>();
@@ -44,6 +48,7 @@ export function registerDraftHandlers(): void {
   });
   handle(KEEP_DRAFTS, (changes) => {
     changes.forEach(keep);
+    for (const { name } of changes) if (name.startsWith(ANSWER)) keepWaiting(name.slice(ANSWER.length));
     if (changes.some(({ value }) => value === undefined)) write();
     else timer ??= setTimeout(write, WRITE_AFTER_MS);
   });

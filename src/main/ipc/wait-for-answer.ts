@@ -21,6 +21,12 @@ const endings = new WeakMap<object, Promise<unknown>>();
 /** Shows each open question once more. */
 const repeats = new Set<() => void>();
 
+/** Begins the time limit of an open question anew, by its call id. */
+const restarts = new Map<string, () => void>();
+
+/** For a person who is still writing the answer. */
+export const keepWaiting = (callId: string): void => restarts.get(callId)?.();
+
 /** For a page that has just loaded: the events that showed the open questions went to the page before it. */
 export function repeatOpenQuestions(): void {
   for (const repeat of repeats) repeat();
@@ -41,8 +47,10 @@ export async function waitForAnswer<Answer>(
   const answer = new Promise<Answer | undefined>((resolve) => (settle = resolve));
   const giveUp = () => settle();
   const timer = setTimeout(giveUp, timeoutMs);
+  const restart = () => void timer.refresh();
   signal?.addEventListener('abort', giveUp);
   pending.set(callId, settle);
+  restarts.set(callId, restart);
   endings.set(settle, answer);
   const askedAt = Date.now();
   const repeat = () => ask(askedAt);
@@ -52,6 +60,7 @@ export async function waitForAnswer<Answer>(
     return await answer;
   } finally {
     repeats.delete(repeat);
+    if (restarts.get(callId) === restart) restarts.delete(callId);
     clearTimeout(timer);
     signal?.removeEventListener('abort', giveUp);
     pending.delete(callId);

@@ -1,6 +1,6 @@
 import type { HilAnswer } from '../../../../shared/types/messages';
 import { createLogger } from '../../lib/logger';
-import { changeQuestion } from './session-events';
+import { showAnswer } from './session-events';
 
 const logger = createLogger('answer-question');
 
@@ -20,7 +20,7 @@ export async function answerQuestion(
     logger.error('failed to submit HIL response:', error);
     return;
   }
-  changeQuestion(callId, { status: 'done', result: JSON.stringify({ answer }) });
+  showAnswer(callId, JSON.stringify({ answer }));
 
   const skills = await window.api.skillList().catch(() => []);
   const chosen = [answer].flat().find((value) => skills.some(({ id }) => id === value));

@@ -1,4 +1,4 @@
-import type { ToolCallPart } from '../../../../shared/types/messages';
+import type { ChatMessage, ToolCallPart } from '../../../../shared/types/messages';
 import type {
   QueueUpdatePayload,
   SnapshotUpdatePayload,
@@ -21,7 +21,7 @@ export function followSessionEvents(onSteer: (steer: QueueUpdatePayload) => void
     api.onTaskCompleted((event) => {
       changeAllMessages((messages) => applyTaskCompletedToMessages(messages, event));
     }),
-    api.onAIHilRequest(({ callId }) => changeQuestion(callId, { status: 'calling' })),
+    api.onAIHilRequest(({ callId, conversationId }) => openQuestion(callId, conversationId ?? getShownId())),
     api.onSessionQueueUpdate(onSteer),
     api.onWebviewOpenUrl(openWebPreview),
     api.onTokenUsage(({ sessionId = getShownId(), used, total }) => {
@@ -63,15 +63,37 @@ function showFailure({ sessionId = '', assistantMessageId, error }: StreamErrorP
   }));
 }
 
-/** Updates the card of a question, in whichever conversation it was asked. */
-export function changeQuestion(callId: string, change: Partial<ToolCallPart>): void {
-  changeAllMessages((messages) =>
-    changeAnswers(messages, (parts) =>
-      parts.some((part) => part.type === 'tool_call' && part.callId === callId)
-        ? parts.map((part) =>
-            part.type === 'tool_call' && part.callId === callId ? { ...part, ...change, hil: true } : part,
-          )
-        : parts,
-    ),
-  );
+function openQuestion(callId: string, conversationId: string | null): void {
+  if (conversationId === null) return;
+  changeConversation(conversationId, ({ messages }) => ({
+    messages: changeQuestion(messages, findQuestion(messages, callId), { status: 'calling' }),
+  }));
 }
+
+/** Fills the answer into the card of its question, in whichever conversation that was asked. */
+export function showAnswer(callId: string, result: string): void {
+  changeAllMessages((messages) => {
+    const question = findQuestion(messages, callId);
+    return question?.status === 'calling'
+      ? changeQuestion(messages, question, { status: 'done', result })
+      : messages;
+  });
+}
+
+/** The newest one: some endpoints number their calls anew, so that older ones have the same id. */
+export const findQuestion = (messages: ChatMessage[], callId: string): ToolCallPart | undefined =>
+  messages
+    .flatMap(({ parts }) => parts)
+    .filter((part) => part.type === 'tool_call')
+    .findLast((part) => part.name === 'ask_user' && part.callId === callId);
+
+const changeQuestion = (
+  messages: ChatMessage[],
+  question: ToolCallPart | undefined,
+  change: Partial<ToolCallPart>,
+): ChatMessage[] =>
+  changeAnswers(messages, (parts) =>
+    question && parts.includes(question)
+      ? parts.map((part) => (part === question ? { ...question, ...change, hil: true } : part))
+      : parts,
+  );

@@ -33,15 +33,21 @@ export function keepEndInView(list: HTMLElement) {
   let questionId = '';
   let last = { scrollTop: 0, scrollHeight: 0 };
 
-  const follow = () => follower.follow(list, { preventScrollUp: true });
+  /** Another card would slide under the pointer, right before the click. */
+  const isAboutToAnswer = () => list.querySelector('[data-awaits-answer]:hover') !== null;
+  const follow = () => {
+    if (isAboutToAnswer()) follower.cancel();
+    else follower.follow(list, { preventScrollUp: true });
+  };
   const showEnd = () => {
-    list.scrollTop = list.scrollHeight;
+    if (!isAboutToAnswer()) list.scrollTop = list.scrollHeight;
   };
   const distanceFromEnd = () => list.scrollHeight - list.scrollTop - list.clientHeight;
   const isNearEnd = () => distanceFromEnd() < NEAR_BOTTOM_PX;
   /** Catches up with a model that writes faster than the smooth scrolling moves. */
   const catchUp = () => {
-    if (isAnswering) list.scrollTop += Math.max(0, distanceFromEnd() - NEAR_BOTTOM_PX) * EASING_FACTOR;
+    if (isAnswering && !isAboutToAnswer())
+      list.scrollTop += Math.max(0, distanceFromEnd() - NEAR_BOTTOM_PX) * EASING_FACTOR;
   };
   const pauseAutoScroll = () => {
     follower.cancel();

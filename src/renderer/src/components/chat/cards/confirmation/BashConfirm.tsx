@@ -35,7 +35,12 @@ const TEXT = {
   },
 };
 
+/** A click in a card's first moment was meant for what stood there before. */
+const FIRST_MOMENT_MS = 700;
+
 interface BashConfirmProps extends BashConfirmRequest {
+  /** Changes when the card moves up into the place of another one. */
+  position: number;
   /** Epoch milliseconds. */
   askedAt: number;
   /** Sends the answer; when that fails, the card can be answered again. */
@@ -51,6 +56,7 @@ export function BashConfirm({
   translations,
   folder,
   askedAt,
+  position,
   onRespond,
 }: BashConfirmProps) {
   const language = useLanguage();
@@ -59,6 +65,12 @@ export function BashConfirm({
   const secondsLeft = Math.max(0, WAIT_SECONDS - useElapsedSeconds(askedAt));
   /** Prevents a double submit: a second answer could reach another command that waits under the same id. */
   const [isSending, setIsSending] = useState(false);
+
+  const [settledAt, setSettledAt] = useState<number>();
+  useEffect(() => {
+    const timer = setTimeout(() => setSettledAt(position), FIRST_MOMENT_MS);
+    return () => clearTimeout(timer);
+  }, [position]);
 
   const respond = (approved: boolean) => {
     const finish = () => setIsSending(false);
@@ -103,7 +115,11 @@ export function BashConfirm({
           {showAll(command)}
         </pre>
         <div className="mt-3 flex flex-wrap items-center gap-2">
-          <Button variant="destructive" disabled={isSending} onClick={() => respond(true)}>
+          <Button
+            variant="destructive"
+            disabled={isSending || settledAt !== position}
+            onClick={() => respond(true)}
+          >
             <Check />
             {text.allowExecute}
           </Button>

@@ -19,8 +19,11 @@ const askCommand = (callId: string, command: string) =>
   act(() => bridge.fire('onAIBashConfirmRequest', { callId, command, reason: 'Deletes files' }));
 const askProject = (callId: string, project: string | null) =>
   act(() => bridge.fire('onAIProjectConfirmRequest', { callId, project, reason: '' }));
-const press = (text: string, index = 0) => act(async () => screen.getAllByText(text)[index]?.click());
 const pass = (seconds: number) => act(() => vi.advanceTimersByTimeAsync(seconds * 1000));
+const press = async (text: string, index = 0) => {
+  await pass(0.8);
+  await act(async () => screen.getAllByText(text)[index]?.click());
+};
 const commands = () => [...document.querySelectorAll('pre')].map((command) => command.textContent);
 
 test('each command has its own countdown and is refused once when it ends', async () => {
@@ -41,8 +44,24 @@ test('each command has its own countdown and is refused once when it ends', asyn
   ]);
 });
 
-test('the second click of a double click approves no command that has just appeared', async () => {
+test('no click approves a command that has just taken the place of something else', async () => {
+  askCommand('one', 'rm a');
   askCommand('two', 'rm b');
+  fireEvent.click(screen.getAllByText('Allow execution')[0]!);
+  expect(bridge.callsOf('sendAIBashConfirmResponse')).toEqual([]);
+  await press('Allow execution');
+  expect(commands()).toEqual(['rm b']);
+  fireEvent.click(screen.getByText('Allow execution'));
+  await press('Allow execution');
+  expect(bridge.callsOf('sendAIBashConfirmResponse')).toEqual([
+    ['one', true],
+    ['two', true],
+  ]);
+});
+
+test('the second click of a double click approves no command', async () => {
+  askCommand('two', 'rm b');
+  await pass(1);
   fireEvent.click(screen.getByText('Allow execution'), { detail: 2 });
   expect(bridge.callsOf('sendAIBashConfirmResponse')).toEqual([]);
   fireEvent.click(screen.getByText('Allow execution'), { detail: 1 });

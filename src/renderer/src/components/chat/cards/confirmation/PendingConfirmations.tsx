@@ -14,10 +14,11 @@ export function PendingConfirmations() {
   };
   return (
     <>
-      {commands.map(({ key, ...request }) => (
+      {commands.map(({ key, ...request }, position) => (
         <BashConfirm
           key={key}
           {...request}
+          position={position}
           onRespond={(callId, approved) => respondToCommand(callId, approved, key)}
         />
       ))}

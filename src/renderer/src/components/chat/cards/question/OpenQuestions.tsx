@@ -1,7 +1,8 @@
 import { useShallow } from 'zustand/react/shallow';
 
-import type { ChatMessage, HilAnswer } from '../../../../../../shared/types/messages';
-import { useShownConversation } from '../../../../hooks/chat/open-conversations';
+import type { HilAnswer } from '../../../../../../shared/types/messages';
+import { useShownConversation, useShownId } from '../../../../hooks/chat/open-conversations';
+import { findQuestion } from '../../../../hooks/chat/session-events';
 import { usePendingConfirmations } from '../confirmation/pending-confirmations';
 import { HilCard } from './HilCard';
 import { readQuestion } from './read-question';
@@ -16,8 +17,14 @@ interface OpenQuestionsProps {
  */
 export function OpenQuestions({ onAnswer }: OpenQuestionsProps) {
   const questions = usePendingConfirmations((pending) => pending.questions);
+  const shownId = useShownId();
   const unseen = useShownConversation(
-    useShallow(({ messages }) => questions.filter(({ callId }) => !isShownIn(messages, callId))),
+    useShallow(({ messages }) =>
+      questions.filter(
+        ({ callId, conversationId = shownId }) =>
+          conversationId !== shownId || !findQuestion(messages, callId),
+      ),
+    ),
   );
   return unseen.map(({ key, callId, conversationId, ...question }) => (
     <HilCard
@@ -30,6 +37,3 @@ export function OpenQuestions({ onAnswer }: OpenQuestionsProps) {
     />
   ));
 }
-
-const isShownIn = (messages: ChatMessage[], callId: string): boolean =>
-  messages.some(({ parts }) => parts.some((part) => part.type === 'tool_call' && part.callId === callId));

@@ -16,8 +16,9 @@ export function TextInput({ title, placeholder, answer, ...state }: QuestionProp
         className="resize-none"
         aria-label={title}
         placeholder={placeholder || typeHere}
-        value={isAnswered ? [answer ?? []].flat().join(', ') : text}
-        disabled={isAnswered}
+        value={answer === undefined ? text : [answer].flat().join(', ')}
+        disabled={isAnswered && answer !== undefined}
+        readOnly={isAnswered} // what was typed too late can still be copied
         onChange={(event) => setText(event.target.value)}
       />
     </QuestionForm>
