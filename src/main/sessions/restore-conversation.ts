@@ -1,8 +1,9 @@
 import type { SessionEntry, SessionHeaderEntry, SessionMessageEntry } from '../../platform/session-files';
 import { FAILURES } from '../../shared/failures';
+import { partsOfSentFiles } from '../../shared/sent-file-parts';
 import type { Conversation } from '../../shared/types/conversations';
 import type { ChatMessage, MessagePart, ToolCallPart } from '../../shared/types/messages';
-import { isRecord, textOr } from '../../shared/values';
+import { isRecord, textList, textOr } from '../../shared/values';
 import { isMessageImages, isMessageSnapshot, type MessageImagesEntry } from './session-records';
 
 /** Converts the entries of a session file to the conversation that a window shows. */
@@ -67,10 +68,9 @@ function addMessage(messages: ChatMessage[], entry: SessionMessageEntry): void {
   }
 }
 
-function addImages(messages: ChatMessage[], { messageId, images }: MessageImagesEntry): void {
+function addImages(messages: ChatMessage[], { messageId, ...sent }: MessageImagesEntry): void {
   const message = messages.findLast(({ id }) => id === messageId);
-  const parts = images.map(({ path, mimeType }) => ({ type: 'image' as const, path, mimeType }));
-  message?.parts.unshift(...parts);
+  message?.parts.unshift(...partsOfSentFiles({ ...sent, files: textList(sent.files) }));
 }
 
 const toChatMessage = (

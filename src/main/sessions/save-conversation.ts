@@ -1,11 +1,13 @@
 import { isPlaceholderTitle } from '../../shared/placeholder-titles';
+import { isPicture } from '../../shared/sent-file-parts';
 import type { Conversation } from '../../shared/types/conversations';
-import type { ChatMessage, ImageRef, MessagePart } from '../../shared/types/messages';
+import type { ChatMessage, MessagePart } from '../../shared/types/messages';
 import { messageOf } from '../../shared/values';
 import { requireVaultPath } from '../vault/current-vault';
 import { activeChatRuns } from './active-chat-runs';
 import { openConversation } from './open-sessions';
 import type { MarigroveSessionManager } from './session-manager';
+import type { SentFiles } from './session-records';
 
 /**
  * Stores what the session file does not contain yet. A run stores its own turns, so this is usually only a title and
@@ -45,7 +47,7 @@ function appendMissing(session: MarigroveSessionManager, messages: ChatMessage[]
     .map((message) => ({ ...message, parts: message.parts.filter((part) => part.type !== 'error') }))
     .filter((message) => message.parts.length > 0);
   for (const { role, parts } of storable.slice(session.getMessageCount())) {
-    if (role === 'user') session.appendUserMessage(textOf(parts), { images: imagesOf(parts) });
+    if (role === 'user') session.appendUserMessage(textOf(parts), { ...sentFilesOf(parts) });
     if (role === 'assistant') session.appendAssistantMessage(parts.map(toBlock));
   }
 }
@@ -53,8 +55,12 @@ function appendMissing(session: MarigroveSessionManager, messages: ChatMessage[]
 const textOf = (parts: MessagePart[]): string =>
   parts.flatMap((part) => (part.type === 'text' ? [part.text] : [])).join('\n');
 
-const imagesOf = (parts: MessagePart[]): ImageRef[] =>
-  parts.flatMap((part) => (part.type === 'image' ? [{ path: part.path, mimeType: part.mimeType }] : []));
+function sentFilesOf(parts: MessagePart[]): SentFiles {
+  const sent = parts.flatMap((part) =>
+    part.type === 'image' ? [{ path: part.path, mimeType: part.mimeType }] : [],
+  );
+  return { images: sent.filter(isPicture), files: sent.flatMap((one) => (isPicture(one) ? [] : one.path)) };
+}
 
 function toBlock(part: MessagePart): object {
   switch (part.type) {

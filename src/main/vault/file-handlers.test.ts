@@ -72,6 +72,9 @@ test('notes are written, read, moved and opened inside the vault', async () => {
 
   await ask(IPC_CHANNELS.OPEN_FILE, 'Areas/New/idea.md');
   expect(opened).toEqual([join(vault, 'Areas/New/idea.md')]);
+
+  await ask(IPC_CHANNELS.MOVE_FILE, 'Areas/New/idea.md', 'Inbox/idea.md'); // "Undo"
+  expect(existsSync(join(vault, 'Areas'))).toBe(false);
 });
 
 test('an inbox that cannot be read is not empty, but one that does not exist yet is', async () => {

@@ -38,10 +38,10 @@ export function requireCurrentVault(): void {
   if (vaultPath) requireVaultFolder(vaultPath);
 }
 
-/** Creates a folder and its parents, but never the vault folder itself. */
-export function makeFolder(folder: string, vaultPath = getVaultPath()): void {
+/** Creates a folder and its parents, but never the vault folder itself. Returns the topmost one that was missing. */
+export function makeFolder(folder: string, vaultPath = getVaultPath()): string | undefined {
   if (safeJoinVault(vaultPath, folder) !== undefined) requireVaultFolder(vaultPath);
-  mkdirSync(folder, { recursive: true });
+  return mkdirSync(folder, { recursive: true });
 }
 
 /** The same for a folder outside the vault, which may lie on a lost network drive that never answers. */

@@ -1,11 +1,11 @@
-import { lstatSync, renameSync } from 'node:fs';
+import { lstatSync, renameSync, rmdirSync } from 'node:fs';
 import { type FileHandle, readdir, rm, stat, utimes } from 'node:fs/promises';
 import { dirname, join, relative } from 'node:path';
 
 import { fileState, readPlainFile, withPlainFile, writeFileAtomic } from '../../../platform/files';
 import { FAILURES, errorOf, textOf } from '../../../shared/failures';
 import type { FileContent, InboxFile } from '../../../shared/types/notes';
-import { codeOf, messageOf } from '../../../shared/values';
+import { codeOf, messageOf, tryTo } from '../../../shared/values';
 import { getVaultPath, resolve } from '../current-vault';
 import { asOnDisk } from '../files/as-on-disk';
 import { changeFile } from '../files/change-file';
@@ -33,6 +33,18 @@ export async function loadInboxFiles(inboxPath: string): Promise<InboxFile[]> {
   return files.filter((file) => file !== undefined);
 }
 
+/** Folders that were made for a moved note, by its new place. */
+const madeFolders = new Map<string, { from: string; topmost: string }>();
+
+/** "Undo" of a move: an empty folder that stayed would count as a project. */
+function removeMadeFolders(leftPlace: string, place: string): void {
+  const made = madeFolders.get(leftPlace);
+  madeFolders.delete(leftPlace);
+  if (made?.from !== place) return;
+  let folder = dirname(leftPlace);
+  while (folder.startsWith(made.topmost) && tryTo(() => [rmdirSync(folder)])) folder = dirname(folder);
+}
+
 /**
  * Never overwrites an existing file: throws an error that begins with "DUPLICATE_FILE:", which the window looks for.
  */
@@ -42,7 +54,7 @@ export async function moveFile(sourcePath: string, targetPath: string): Promise<
   await changeFile([source, wanted], async () => {
     const target = await asOnDisk(wanted);
     await keepCreationDate(source);
-    makeFolder(dirname(target));
+    const topmost = makeFolder(dirname(target));
     // Synchronous, to keep the race condition with other programs between the check and the rename as short as
     // possible.
     if (lstatSync(target, { throwIfNoEntry: false }))
@@ -53,6 +65,8 @@ export async function moveFile(sourcePath: string, targetPath: string): Promise<
       if (codeOf(error) !== 'EXDEV') throw error;
       await moveToOtherDisk(source, target);
     }
+    removeMadeFolders(source, target);
+    if (topmost !== undefined) madeFolders.set(target, { from: source, topmost });
   });
 }
 

@@ -3,6 +3,7 @@ import { toast } from 'sonner';
 
 import type { ColorTheme, Language, MessageDensity, Theme } from '../../../shared/types/settings';
 import { setPageLanguage } from '../lib/language';
+import { withdrawUndo } from '../lib/offer-undo';
 import { reportUnsaved } from '../lib/report-unsaved';
 import { loadDrafts } from '../services/drafts';
 
@@ -69,6 +70,7 @@ export function useWindowSettings() {
     loadSettings,
 
     chooseVault: async (vaultPath: string): Promise<void> => {
+      withdrawUndo();
       show({ vaultPath });
       await window.api.setConfig('vaultPath', vaultPath).catch(reportUnsaved);
       await loadDrafts('ofVault');

@@ -74,7 +74,7 @@ export function SchedulesView({ onOpenConversation }: SchedulesViewProps) {
   };
 
   return (
-    <div className="flex h-full">
+    <div className="schedules flex h-full">
       <JobList
         jobs={jobs ?? []}
         isEnabled={workspace.isEnabled}

@@ -186,7 +186,7 @@ test('a run gets what was chosen when its message was sent', async () => {
     selectedTools: ['grep'],
     projectId: undefined,
   });
-  expect(getMessages()[0]?.parts.map(({ type }) => type)).toEqual(['image', 'text']);
+  expect(getMessages()[0]?.parts.map(({ type }) => type)).toEqual(['image', 'image', 'text']); // the note, too
   // Before the answer, because the window may be closed by its end.
   expect(bridge.callsOf('conversationSave')).toEqual([
     [expect.objectContaining({ title: 'Look', messages: [], lastModelId: 'first', chosenModelId: 'first' })],

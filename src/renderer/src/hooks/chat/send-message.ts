@@ -1,6 +1,7 @@
 import { startOf } from '../../../../shared/cut-text';
 import type { QueuedSendStart } from '../../../../shared/internal-channels';
 import { isPlaceholderTitle } from '../../../../shared/placeholder-titles';
+import { partsOfSentFiles } from '../../../../shared/sent-file-parts';
 import type { ModelMessage } from '../../../../shared/types/chat';
 import type { ChatMessage, ImageRef } from '../../../../shared/types/messages';
 import { createLogger } from '../../lib/logger';
@@ -129,16 +130,13 @@ export async function followQueuedSend(
 function showQuestion(
   id: string,
   assistantMessageId: string,
-  { text, imageRefs = [], label }: Pick<Outgoing, 'text' | 'imageRefs' | 'label'>,
+  { text, docRefs, imageRefs, label }: Pick<Outgoing, 'text' | 'docRefs' | 'imageRefs' | 'label'>,
 ): ChatMessage {
   const createdAt = Date.now();
   const question: ChatMessage = {
     id: crypto.randomUUID(),
     role: 'user',
-    parts: [
-      ...imageRefs.map(({ path, mimeType }) => ({ type: 'image' as const, path, mimeType })),
-      { type: 'text', text },
-    ],
+    parts: [...partsOfSentFiles({ images: imageRefs, files: docRefs }), { type: 'text', text }],
     createdAt,
     ...(label !== undefined && { isMeta: true }),
   };

@@ -47,9 +47,9 @@ export function QueuedSendPanel({ items, isPaused, isAnswering, onRemove, onSend
       onMouseDown={(event) => event.preventDefault()} // keeps the focus and the caret in the editor
       className="mx-3 animate-rise-in rounded-t-lg border border-b-0 bg-popover px-2 pt-1.5 pb-1 text-sm"
     >
-      <h3 className="px-1 text-2xs font-medium text-faint">
+      <h2 className="px-1 text-2xs font-medium text-faint">
         {isPaused ? text.waiting : text.count(items.length)}
-      </h3>
+      </h2>
       <ol className="max-h-36 overflow-y-auto">
         {items.map((item, place) => (
           <li key={item.id} className="flex h-8 items-center gap-2 rounded-sm px-1 hover:bg-accent">

@@ -1,5 +1,6 @@
 import { memo } from 'react';
 
+import { isPicture } from '../../../../../shared/sent-file-parts';
 import type { ChatMessage, HilAnswer, MessagePart } from '../../../../../shared/types/messages';
 import type { MessageDensity } from '../../../../../shared/types/settings';
 import { EChartsBlock } from '../../reading/markdown/charts/EChartsBlock';
@@ -8,6 +9,7 @@ import { HilCard } from '../cards/question/HilCard';
 import { ToolCall } from '../tools/ToolCall';
 import { ErrorMessageCard } from './ErrorMessageCard';
 import { MessageImageThumbnail } from './MessageImageThumbnail';
+import { SentFile } from './SentFile';
 import { ThinkingBlock } from './ThinkingBlock';
 import { UserTextContent } from './UserTextContent';
 
@@ -74,7 +76,11 @@ export const MessagePartView = memo(function MessagePartView({
         />
       );
     case 'image':
-      return <MessageImageThumbnail path={part.path} messageId={messageId} />;
+      return isPicture(part) ? (
+        <MessageImageThumbnail path={part.path} messageId={messageId} />
+      ) : (
+        <SentFile path={part.path} />
+      );
     case 'error':
       return <ErrorMessageCard part={part} />;
     case 'echarts':

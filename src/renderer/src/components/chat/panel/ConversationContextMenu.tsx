@@ -1,4 +1,4 @@
-import { Archive, Download, Folder, Pencil, Pin, PinOff, Tag, Trash2 } from 'lucide-react';
+import { Archive, ArchiveRestore, Download, Folder, Pencil, Pin, PinOff, Tag, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 
 import type { ConversationFolder, ConversationSummary } from '../../../../../shared/types/conversations';
@@ -10,6 +10,7 @@ import {
   pinConversation,
   removeTag,
   renameConversation,
+  unarchiveConversation,
   unpinConversation,
 } from '../../../hooks/chat/useConversationList';
 import { useText } from '../../../lib/language';
@@ -36,6 +37,7 @@ const TEXT = {
     renameTitle: 'Rename conversation:',
     export: 'Export Markdown',
     archive: 'Archive',
+    unarchive: 'Unarchive',
     delete: 'Delete',
   },
   zh: {
@@ -50,6 +52,7 @@ const TEXT = {
     renameTitle: '重命名对话：',
     export: '导出 Markdown',
     archive: '归档',
+    unarchive: '取消归档',
     delete: '删除',
   },
 };
@@ -71,7 +74,7 @@ interface ConversationContextMenuProps {
 export function ConversationContextMenu({
   x,
   y,
-  conversation: { id, title, isPinned, tags = [] },
+  conversation: { id, title, isPinned, isArchived, tags = [] },
   folders,
   onClose,
 }: ConversationContextMenuProps) {
@@ -142,9 +145,15 @@ export function ConversationContextMenu({
       <MenuItem icon={<Download />} onSelect={() => void exportConversation(id).catch(reportUnsaved)}>
         {text.export}
       </MenuItem>
-      <MenuItem icon={<Archive />} onSelect={() => quietly(batchArchive)([id])}>
-        {text.archive}
-      </MenuItem>
+      {isArchived ? (
+        <MenuItem icon={<ArchiveRestore />} onSelect={() => quietly(unarchiveConversation)(id)}>
+          {text.unarchive}
+        </MenuItem>
+      ) : (
+        <MenuItem icon={<Archive />} onSelect={() => quietly(batchArchive)([id])}>
+          {text.archive}
+        </MenuItem>
+      )}
       <MenuSeparator />
       <MenuItem icon={<Trash2 />} destructive onSelect={quietly(askBeforeDeleting)}>
         {text.delete}

@@ -1,6 +1,7 @@
 import { toast } from 'sonner';
 
 import { nameOf } from '../../../../../shared/note-tree';
+import { isPicture } from '../../../../../shared/sent-file-parts';
 import type { Conversation } from '../../../../../shared/types/conversations';
 import type { ChatMessage, MessagePart, ToolCallPart } from '../../../../../shared/types/messages';
 import { readConversation } from '../../../hooks/chat/switch-conversation';
@@ -40,17 +41,23 @@ export const toMarkdown = ({ title, createdAt, messages }: Conversation): string
     '',
     ...messages
       .filter(({ isMeta }) => !isMeta)
-      .flatMap(({ role, parts }) => [HEADING[role], ...parts.flatMap(toLines), '']),
+      .flatMap(({ role, parts }) => [HEADING[role], '', ...parts.flatMap(toParagraph)]),
   ].join('\n');
+
+/** With an empty line behind it: the answer would belong to the quote of its thinking. */
+function toParagraph(part: MessagePart): string[] {
+  const lines = [toLines(part)].flat();
+  return lines.length > 0 ? [...lines, ''] : [];
+}
 
 function toLines(part: MessagePart): string | string[] {
   switch (part.type) {
     case 'text':
       return part.text;
     case 'reasoning':
-      return `> ${part.text}`;
+      return part.text.replace(/^/gm, '> ');
     case 'image':
-      return toPicture(part.path);
+      return isPicture(part) ? toPicture(part.path) : toLink(part.path);
     case 'tool_call':
       return [`\`[${part.name}]\` ${part.args}`, ...outcomeOf(part)];
     default:
@@ -71,4 +78,5 @@ function outcomeOf({ name, args, result }: ToolCallPart): string[] {
   return [`**User:** ${labels.join(', ')}`];
 }
 
-const toPicture = (path: string): string => `![${nameOf(path)}](<${path}>)`;
+const toLink = (path: string): string => `[${nameOf(path)}](<${path}>)`;
+const toPicture = (path: string): string => `!${toLink(path)}`;

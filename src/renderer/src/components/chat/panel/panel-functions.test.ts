@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 
+import { partsOfSentFiles } from '../../../../../shared/sent-file-parts';
 import type { MessagePart, ToolCallPart } from '../../../../../shared/types/messages';
 import { createAttachment } from '../input/attachments/create-attachment';
 import { toMarkdown } from './export-conversation';
@@ -32,7 +33,10 @@ test('a conversation is exported with what was said and shown, and which tools w
       id: '1',
       role: 'user' as const,
       createdAt,
-      parts: [{ type: 'image', path: '/a.png', mimeType: '' } as const, text('Hi')],
+      parts: [
+        ...partsOfSentFiles({ images: [{ path: '/a.png', mimeType: 'image/png' }], files: ['/a.pdf'] }),
+        text('Hi'),
+      ],
     },
     {
       id: '2',
@@ -52,18 +56,27 @@ test('a conversation is exported with what was said and shown, and which tools w
 > Created: ${new Date(createdAt).toLocaleString()}
 
 ## User
+
 ![a.png](</a.png>)
+
+[a.pdf](</a.pdf>)
+
 Hi
 
 ## Assistant
+
 > Hm
-yes
+> yes
+
 \`[bash]\` {"command":"ls"}
+
 Done
 
 ## Assistant
+
 \`[ask_user]\` ${question}
 **User:** Green tea, Mint
+
 \`[generate_image]\` {}
 ![my tea.png](</my tea.png>)
 `);

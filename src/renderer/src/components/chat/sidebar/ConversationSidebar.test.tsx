@@ -243,7 +243,7 @@ test('Control+Shift+S goes to the search, and a folded sidebar forgets what was 
   press('Slack');
   expect(screen.queryByText('About b')).toBeNull();
   write('nothing like it');
-  expect(screen.getByText('No conversations yet')).toBeTruthy();
+  expect(screen.getByText('No title fits. Ctrl+K searches the messages.')).toBeTruthy();
 
   rerender(sidebar(talks, { isCollapsed: true }));
   search();

@@ -73,9 +73,15 @@ function OpenSidebar(props: ConversationSidebarProps & { search: RefObject<HTMLI
   const [incubatingByProject, replaceIncubating] = useIncubatingSkills([...data.inProjects.keys()]);
 
   const isFiltered = searchQuery.trim() !== '' || activeTagFilter !== null;
-  const shownFolders = isFiltered ? folders.filter(({ id }) => data.inFolders.has(id)) : folders;
+  const [foldersBefore, setFoldersBefore] = useState(folders);
+  /** One that was made since is still empty, and what was found may be meant for it. */
+  const isNewFolder = (id: string) => foldersBefore.every((folder) => folder.id !== id);
+  const shownFolders = isFiltered
+    ? folders.filter(({ id }) => data.inFolders.has(id) || isNewFolder(id))
+    : folders;
   const filter = (change: () => void) => {
     change();
+    setFoldersBefore(folders);
     setFoldedFinds(new Set());
   };
   const openFinds = () =>
@@ -137,7 +143,9 @@ function OpenSidebar(props: ConversationSidebarProps & { search: RefObject<HTMLI
       >
         <SidebarList
           label={text.conversationList}
-          rows={props.isLoading ? [] : sidebarRows(sidebar, data, shownFolders, incubatingByProject)}
+          rows={
+            props.isLoading ? [] : sidebarRows(sidebar, data, shownFolders, incubatingByProject, isFiltered)
+          }
           placeToShow={placeToShow}
           onMoveRow={movePinned}
           heldKey={dragged?.rowKey ?? editingKey}

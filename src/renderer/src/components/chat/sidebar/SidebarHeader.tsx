@@ -7,7 +7,7 @@ import { enterFoundRows } from './row-focus';
 import type { SidebarText } from './sidebar-texts';
 
 /** Shortcut of the full-text search, which is not this field. */
-const SEARCH_KEYS = navigator.userAgent.includes('Mac') ? '⌘K' : 'Ctrl+K';
+export const SEARCH_KEYS = navigator.userAgent.includes('Mac') ? '⌘K' : 'Ctrl+K';
 
 interface SidebarHeaderProps {
   text: SidebarText;

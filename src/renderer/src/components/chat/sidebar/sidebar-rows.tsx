@@ -16,6 +16,7 @@ import { Count, GroupHeader } from './GroupHeader';
 import { NEW_FOLDER, NewFolderControl } from './NewFolderControl';
 import { focusRowOf } from './row-focus';
 import type { SidebarState } from './sidebar-state';
+import { SEARCH_KEYS } from './SidebarHeader';
 import { RowAction } from './SidebarRow';
 import type { useConversationSidebarData } from './useConversationSidebarData';
 import type { ListRow } from './useVirtualRows';
@@ -30,6 +31,7 @@ export function sidebarRows(
   groups: ReturnType<typeof useConversationSidebarData>,
   folders: ConversationFolder[],
   incubatingByProject: ReadonlyMap<string, string[]>,
+  isFiltered: boolean,
 ): ListRow[] {
   const { text } = sidebar;
   const shown = [
@@ -48,7 +50,7 @@ export function sidebarRows(
     ...scheduleSections(sidebar, groups.scheduledGroups, groups.ofDeletedJobs),
     ...channelSections(sidebar, groups.channelGroups),
     ...archivedSection(sidebar, groups.archived),
-    ...(isEmpty ? [nothing(text.noConversations)] : []),
+    ...(isEmpty ? [nothing(isFiltered ? text.noTitleFits(SEARCH_KEYS) : text.noConversations)] : []),
   ];
 }
 

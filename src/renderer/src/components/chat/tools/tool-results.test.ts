@@ -55,7 +55,7 @@ test.each<[ToolCallPart['status'], string | undefined, string]>([
   ['done', '{"code":0,"stderr":"a warning"}', 'done'],
   ['done', '{"success":false}', 'error'],
   ['done', '{"error":{}}', 'error'],
-  ['done', '{"valid":false,"errors":["x"]}', 'done'],
+  ['done', '{"valid":false,"errors":["x"]}', 'error'],
   ['done', 'null', 'done'],
   ['done', 'Error: plain text', 'done'],
   ['error', '{"path":"a.md"}', 'error'],

@@ -31,8 +31,13 @@ export function getErrorCode(result: string | undefined): number | undefined {
 
 /** Tools report a failure in their result. A command's exit code other than 0 alone is no failure. */
 export function isFailedToolResult(result: string | undefined): boolean {
-  const { success, error, stderr, code } = parseRecord(result) ?? {};
-  return success === false || Boolean(error) || (typeof stderr === 'string' && stderr !== '' && code !== 0);
+  const { success, valid, error, stderr, code } = parseRecord(result) ?? {};
+  return (
+    success === false ||
+    valid === false ||
+    Boolean(error) ||
+    (typeof stderr === 'string' && stderr !== '' && code !== 0)
+  );
 }
 
 /** Why a call has failed, in words of this language; empty when its result gives no reason. */

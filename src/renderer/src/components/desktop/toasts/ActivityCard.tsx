@@ -74,10 +74,10 @@ export function ActivityCard({ activity, onRemove }: ActivityCardProps) {
       </div>
       {type === 'move' ? (
         <div className="mt-2 grid grid-cols-[auto_1fr] items-center gap-x-2.5 gap-y-1 text-2xs text-faint">
-          {text.from}
+          <span>{text.from}</span>
           <Path path={oldPath} itemType={itemType} colour={colour} className="opacity-60" />
           <span className="activity-line col-start-2" />
-          {text.to}
+          <span>{text.to}</span>
           <Path path={path} itemType={itemType} colour={colour} />
         </div>
       ) : (

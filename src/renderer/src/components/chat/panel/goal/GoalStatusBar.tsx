@@ -38,6 +38,7 @@ const TEXT = {
     action: { pause: 'Pause', resume: 'Resume', clear: 'Clear', abandon: 'Give up' },
     turns: (used: number, budget: number | string) => `${used}/${budget} turns`,
     setGoal: 'Set a goal',
+    notBegun: 'Send a first message, or begin it with “/goal”.',
     example: 'Describe the goal, e.g. sort all files in the Inbox into PARA folders',
     set: 'Set',
     cancel: 'Cancel',
@@ -55,6 +56,7 @@ const TEXT = {
     action: { pause: '暂停', resume: '恢复', clear: '清除', abandon: '放弃' },
     turns: (used: number, budget: number | string) => `${used}/${budget} 轮`,
     setGoal: '设定目标',
+    notBegun: '请先发送一条消息，或以“/goal”开头发送。',
     example: '描述要达成的目标，例如：整理 Inbox 全部文件到 PARA',
     set: '设定',
     cancel: '取消',
@@ -86,7 +88,7 @@ export function GoalStatusBar({
 }: GoalStatusBarProps) {
   const hasGoal = goal && goal.status !== 'idle' && goal.status !== 'failed';
   return (
-    <div className="flex min-h-8 shrink-0 items-center gap-2 px-3 text-xs">
+    <div className="flex min-h-8 shrink-0 flex-wrap items-center gap-x-2 px-3 text-xs">
       {hasGoal ? (
         <StatusLine goal={goal} isAnswering={isAnswering} onControl={onControl} onDone={onDone} />
       ) : (
@@ -112,10 +114,13 @@ function StatusLine({
   return (
     <>
       <Icon className="ml-1.75 size-3.5 shrink-0 text-primary" />
-      <span className="max-w-[45%] min-w-16 shrink-[9] truncate font-medium" data-tip={description}>
+      <span className="max-w-max flex-[1_1_4rem] truncate font-medium" data-tip={description}>
         {description}
       </span>
-      <span className="truncate text-muted-foreground" data-tip={isOff ? text.whereToSwitch : state}>
+      <span
+        className="max-w-full truncate text-muted-foreground"
+        data-tip={isOff ? text.whereToSwitch : state}
+      >
         {state}
       </span>
       <span className="shrink-0 text-faint tabular-nums">{text.turns(turnsUsed, turnBudget || '∞')}</span>
@@ -125,7 +130,7 @@ function StatusLine({
         </span>
       )}
       {status === 'done' && doneSummary && (
-        <span className="min-w-0 truncate text-muted-foreground" data-tip={doneSummary}>
+        <span className="max-w-max flex-[1_1_4rem] truncate text-muted-foreground" data-tip={doneSummary}>
           {`— ${doneSummary}`}
         </span>
       )}
@@ -196,16 +201,18 @@ function SetGoal({
 
   if (description === null || conversationId === null) {
     return (
-      <Button
-        variant="ghost"
-        size="sm"
-        className="h-6 px-1.5 text-xs text-faint"
-        disabled={conversationId === null}
-        onClick={() => change('')}
-      >
-        <Target className="size-3.5" />
-        {text.setGoal}
-      </Button>
+      <span data-tip={conversationId === null ? text.notBegun : undefined}>
+        <Button
+          variant="ghost"
+          size="sm"
+          className="h-6 px-1.5 text-xs text-faint"
+          disabled={conversationId === null}
+          onClick={() => change('')}
+        >
+          <Target className="size-3.5" />
+          {text.setGoal}
+        </Button>
+      </span>
     );
   }
   return (
