@@ -1,3 +1,4 @@
+import { shorten } from './cut-text';
 import type { Language } from './types/settings';
 
 /**
@@ -17,3 +18,6 @@ export const isPlaceholderTitle = (title: string): boolean => Object.hasOwn(PLAC
 /** The title of a conversation as a window shows it. */
 export const sayTitle = (title: string, language: Language): string =>
   isPlaceholderTitle(title) ? (PLACEHOLDER_TITLES[title]?.[language] ?? title) : title;
+
+/** The fallback title, when no model generates one. */
+export const titleFromText = (text: string): string => shorten(text, 30);

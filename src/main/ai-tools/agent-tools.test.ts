@@ -38,7 +38,9 @@ test('a run gets the tools that are ready, in their order, less those switched o
   const names = namesOf(getAgentTools(inSession));
   expect(names).toEqual(ALWAYS_READY);
   expect(names).toContain('set_session_title');
-  expect(namesOf(getAgentTools(run))).not.toContain('set_session_title');
+  for (const other of [run, { ...inSession, isUnattended: true }]) {
+    expect(namesOf(getAgentTools(other))).not.toContain('set_session_title');
+  }
 
   expect(namesOf(getFilteredAgentTools(run, ['grep', 'web_search', 'glob']))).toEqual(['glob', 'grep']);
   expect(getFilteredAgentTools(run, ['web_search'])).toEqual([]);

@@ -67,6 +67,8 @@ export interface ToolRun {
   pendingProjectConfirms?: PendingAnswers<ProjectAnswer>;
   /** Without it, the agent can neither name the conversation nor set its goal. */
   getSession?: () => MarigroveSessionManager | undefined;
+  /** Nobody is at the window, as in a chat app or a task: their conversations keep the names by which people know them. */
+  isUnattended?: boolean;
   /** The conversation's id, under which its shell session keeps the working directory; empty without one. */
   sessionKey: string;
   /** The run's own approval hook, because commands of sub-agents need the same confirmation. */
@@ -95,7 +97,7 @@ export function getFilteredAgentTools(run: ToolRun, selected: readonly string[] 
 }
 
 function builtInTools(run: ToolRun): (AgentTool | undefined)[] {
-  const { window, pendingHilResponses, pendingProjectConfirms, getSession, sessionKey } = run;
+  const { window, pendingHilResponses, pendingProjectConfirms, getSession, isUnattended, sessionKey } = run;
   backgroundTaskManager.setSender(window);
   const session = getSession?.();
   const initialFolder = session?.getShellFolder() ?? (getVaultPath() || process.cwd());
@@ -134,7 +136,7 @@ function builtInTools(run: ToolRun): (AgentTool | undefined)[] {
     pendingProjectConfirms === undefined
       ? undefined
       : createSetProjectTool(window, pendingProjectConfirms, getSession),
-    getSession && createSessionTitleTool(getSession),
+    getSession && !isUnattended ? createSessionTitleTool(getSession) : undefined,
     getSession && createGoalTool(getSession),
   ];
 }

@@ -15,7 +15,7 @@ const ANSWER_TIMEOUT_MS = 30_000;
 const SUMMARY_CHARS = 2000;
 const INBOX = 'inbox';
 
-const DESCRIPTION = `Associate the current conversation with a project, or change its project. A project is a subfolder of the vault's "1. Project/" folder. The user confirms the change.
+const DESCRIPTION = `Associate the current conversation with a project, or change its project. A project is a subfolder of the vault's "1. Project/" folder. You are shown its index when that is called \`MOC.md\`. The user confirms the change.
 
 When to use:
 - The conversation clearly relates to a project of the vault

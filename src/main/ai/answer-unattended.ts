@@ -7,7 +7,7 @@ import { runInSession, type ActiveChatRun } from '../sessions/active-chat-runs';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
 import { getGoalSettings } from '../settings/config-store';
 import { inWindowLanguage, type Sentence } from '../settings/window-language';
-import { buildContextText, getCurrentDateString } from './context/prompt-assembly';
+import { buildContextText, describeMoment } from './context/prompt-assembly';
 import { buildRunPrompt } from './context/run-prompt';
 import { runAgentChat } from './run/agent-chat';
 import type { TextDeltaListener } from './run/follow-agent';
@@ -79,11 +79,7 @@ async function work(request: UnattendedRequest, run: ActiveChatRun, sender: Even
   const question = [{ role: 'user' as const, content: text }];
   const messages = obeysGoalCommands ? await obeyGoalCommand(session, question) : question;
   const goal = obeysGoalCommands ? session.getLastSessionMeta()?.goal : undefined;
-  const context = buildContextText({
-    currentDate: getCurrentDateString(),
-    vaultPath,
-    sessionTitle: session.getSessionName(),
-  });
+  const context = buildContextText(describeMoment(vaultPath, session));
   await runAgentChat({
     run,
     sender,

@@ -24,5 +24,6 @@ export async function obeyGoalCommand<Message extends { role: string; content: s
       return messages;
     }
   }
-  return applyGoalResolutionToMessages(messages, resolution);
+  // A command alone is passed on as it was typed, because a model cannot answer an empty question.
+  return resolution.messageForChat ? applyGoalResolutionToMessages(messages, resolution) : messages;
 }

@@ -17,6 +17,9 @@ export function chooseSummaryModel(): ModelConfig | undefined {
   return secondaryModelOf(lists) ?? chatModelOf(lists);
 }
 
+/** The model that names conversations, if there is one. */
+export const chooseTitleModel = (): ModelConfig | undefined => secondaryModelOf(storedLists());
+
 /**
  * Finds the provider of a model when only the endpoint's name for the model is known: the given provider, unless only
  * another one has that model.

@@ -52,9 +52,8 @@ test('the whole prompt, with a provider for pictures and one for searches', asyn
     [searchProvider({ id: 'bocha', name: 'Bocha', providerType: 'bocha', isDefault: true })],
   );
   const { content, sections } = buildStaticSystemPrompt();
-  const environment = `\n\n${describeEnvironment(process.platform, 'bash')}`;
-  expect(content.endsWith(environment)).toBe(true);
-  await expect(`${content.slice(0, -environment.length)}\n`).toMatchFileSnapshot('system-prompt.snapshot.md');
+  const everywhere = content.replace(describeEnvironment(process.platform, 'bash'), '# Environment');
+  await expect(`${everywhere}\n`).toMatchFileSnapshot('system-prompt.snapshot.md');
   expect(buildSystemPrompt()).toEqual({ content, sections }); // without the sections for each turn
 });
 
@@ -74,6 +73,7 @@ test('a text of the person replaces the default as it stands, and an empty one r
     'identity*',
     'output-style',
     'principles',
+    'memory-pinned',
     'search',
     'environment*',
   ]);

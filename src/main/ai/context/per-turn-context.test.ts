@@ -2,12 +2,13 @@ import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 
 import { openMemory, playEmbeddings } from '../../../../tests/support/played-memory';
+import { titleFromText } from '../../../shared/placeholder-titles';
 import { estimateTokens } from '../../../shared/tokens';
 import { MarigroveSessionManager } from '../../sessions/session-manager';
-import { setConfig } from '../../settings/config-store';
+import { saveProviders, setConfig } from '../../settings/config-store';
 import { buildPerTurnContext } from './per-turn-context';
 import { buildContextText, getCurrentDateString } from './prompt-assembly';
 
@@ -42,7 +43,7 @@ test('the per-turn context contains date, vault, title, project and attached fil
     projectId: 'Garden',
     userText: 'What next?',
   });
-  expect(context).toBe(`<system-reminder>
+  expect(context.replace(/ It is \w+day, \d\d:\d\d\.$/m, '')).toBe(`<system-reminder>
 As you answer the user's questions, you can use the following context:
 
 # vaultContext
@@ -169,6 +170,59 @@ test('a stopped run does not wait for its memories', async () => {
   stop.abort();
   await context;
   expect(Date.now() - stoppedAt).toBeLessThan(1000);
+});
+
+test('the model is told what the time is, and what is not as usual', async () => {
+  const vault = makeVault({ 'a.md': '' });
+  const session = await MarigroveSessionManager.create(vault);
+  session.setShellFolder('/srv');
+  setConfig('bashYoloMode', true);
+  vi.setSystemTime(new Date(2026, 11, 31, 9, 5));
+  const context = await buildPerTurnContext({ vaultPath: vault, session, projectId: 'Moved' });
+  vi.useRealTimers();
+  setConfig('bashYoloMode', false);
+  expect(context).toContain(`
+Your commands run in: /srv
+
+# currentDate
+Today's date is 2026-12-31. It is Thursday, 09:05.
+
+# yoloMode
+YOLO mode is on: what the user has asked for needs no further consent. What goes beyond it does.
+
+# activeProject
+Project: Moved
+Its folder is gone. If it has a new name, call \`set_project\` with that.
+`);
+});
+
+test('a title that nobody has chosen is told as none, or as being chosen', async () => {
+  const vault = makeVault({ 'a.md': '' });
+  const session = await MarigroveSessionManager.create(vault);
+  const question = 'Hello, can you please help me with my tax return?';
+  const told = async () =>
+    /^Conversation title: (.*)$/m.exec(
+      await buildPerTurnContext({ vaultPath: vault, session, userText: question }),
+    )?.[1];
+  const model = { id: 'small', name: 'Small', providerId: 'p', modelId: 'small', isDefault: false };
+  const useModels = (role: 'primary' | 'secondary') => {
+    saveProviders([{ id: 'p', name: 'P', baseURL: '', apiKey: 'key', enabled: true, createdAt: 0 }]);
+    setConfig('models', [{ ...model, role }]);
+  };
+  useModels('primary');
+  session.setSessionName(titleFromText(question));
+  const alone = await told();
+  useModels('secondary');
+  const withSecondary = await told();
+  session.appendUserMessage(question);
+  const later = await told(); // the secondary model has failed
+  session.appendSessionMeta({ customTitle: true });
+  expect([alone, withSecondary, later, await told()]).toEqual([
+    'New Conversation',
+    '(is being chosen, leave it)',
+    'New Conversation',
+    titleFromText(question),
+  ]);
 });
 
 test('the model is told an inbox with another name', async () => {

@@ -20,8 +20,9 @@ import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import { getConfig } from '../../settings/config-store';
 import { inWindowLanguage } from '../../settings/window-language';
 import { buildIncubationContext } from '../../skills/incubation-service';
+import { describeTitle } from './describe-title';
 import { describeImages } from './images';
-import { buildContextText, getCurrentDateString, type UserContextData } from './prompt-assembly';
+import { buildContextText, describeMoment, type UserContextData } from './prompt-assembly';
 import { readReferencedDocs, startWithin } from './referenced-docs';
 
 /** Share of the context window for the attached notes, and for the index of the project. */
@@ -56,10 +57,9 @@ export async function buildPerTurnContext(turn: Turn): Promise<string> {
   for (const path of docRefs) await seen?.rememberShown(resolve(vaultPath, path), shown);
   const inbox = tryTo(() => getInboxFolder(vaultPath));
   let context = buildContextText({
-    currentDate: getCurrentDateString(),
-    vaultPath,
+    ...describeMoment(vaultPath, session),
+    sessionTitle: session && describeTitle(session, userText),
     inboxFolder: inbox === 'Inbox' ? undefined : inbox,
-    sessionTitle: session?.getSessionName(),
     referencedDocs,
     activeProject: vaultPath && projectId ? readProject(vaultPath, projectId, maxTokens) : undefined,
     ...(userText && (await recallMemories(userText, turn.signal))),
@@ -73,11 +73,12 @@ export async function buildPerTurnContext(turn: Turn): Promise<string> {
 }
 
 function readProject(vaultPath: string, name: string, maxTokens: number): UserContextData['activeProject'] {
-  if (!projectService.projectExists(vaultPath, name)) return undefined;
+  const folder = projectService.resolveProjectPath(vaultPath, name);
+  if (!projectService.projectExists(vaultPath, name)) return { name, vaultPath: folder, isGone: true };
   const index = projectService.readProjectMoc(vaultPath, name);
   return {
     name,
-    vaultPath: projectService.resolveProjectPath(vaultPath, name),
+    vaultPath: folder,
     mocContent: index && startWithin(index, maxTokens),
   };
 }

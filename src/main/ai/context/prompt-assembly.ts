@@ -1,14 +1,22 @@
 import { localDay } from '../../local-day';
 import { NEWEST_COUNTS } from '../../memory/search/pinned-snapshot';
+import type { MarigroveSessionManager } from '../../sessions/session-manager';
+import { getBashYoloMode } from '../../settings/config-store';
 
 /** Data for the context of one turn. */
 export interface UserContextData {
   currentDate?: string;
+  /** Like "Friday, 18:05". */
+  weekdayAndTime?: string;
   vaultPath?: string;
+  /** Where commands run, only when that is not the vault. */
+  shellFolder?: string;
+  /** Commands run without being confirmed. */
+  isYolo?: boolean;
   /** Only when it has another name than "Inbox". */
   inboxFolder?: string;
   sessionTitle?: string;
-  activeProject?: { name: string; vaultPath: string; mocContent?: string };
+  activeProject?: { name: string; vaultPath: string; mocContent?: string; isGone?: boolean };
   referencedDocs?: { title: string; content: string }[];
   recalledMemories?: {
     content: string;
@@ -26,6 +34,23 @@ export interface UserContextData {
 /** The local date: in China, the date in UTC is that of yesterday until eight in the morning. */
 export const getCurrentDateString = (): string => localDay();
 
+/** What every question comes with, in a window, a chat app or a task. */
+export function describeMoment(vaultPath: string, session?: MarigroveSessionManager): UserContextData {
+  const currentDate = getCurrentDateString(); // first, because it follows a change of the time zone
+  const now = new Date();
+  const weekday = now.toLocaleDateString('en', { weekday: 'long' });
+  const time = now.toLocaleTimeString('en', { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' });
+  const shellFolder = session?.getShellFolder();
+  return {
+    currentDate,
+    weekdayAndTime: `${weekday}, ${time}`,
+    vaultPath,
+    shellFolder: shellFolder === vaultPath ? undefined : shellFolder,
+    isYolo: getBashYoloMode(),
+    sessionTitle: session?.getSessionName(),
+  };
+}
+
 /**
  * Builds the context that is put before the question and never stored; empty without any data. In the system prompt, its
  * changes would invalidate the prompt cache of the endpoint for the whole conversation.
@@ -33,8 +58,9 @@ export const getCurrentDateString = (): string => localDay();
 export function buildContextText(data: UserContextData): string {
   const blocks = [
     data.vaultPath && describeVault(data),
-    data.currentDate && `# currentDate\nToday's date is ${data.currentDate}.`,
+    data.currentDate && describeTime(data),
     data.sessionTitle && `# sessionInfo\nConversation title: ${data.sessionTitle}`,
+    data.isYolo && YOLO,
     data.activeProject && describeProject(data.activeProject),
     data.referencedDocs?.length && `# referencedDocs\n${headedTexts(data.referencedDocs.map(toHeaded))}`,
     data.recalledMemories?.length && describeMemories(data.recalledMemories, data.memorySummaries ?? []),
@@ -53,8 +79,21 @@ export function buildContextText(data: UserContextData): string {
   ].join('\n');
 }
 
-const describeVault = ({ vaultPath, inboxFolder }: UserContextData): string =>
-  `# vaultContext\nVault path: ${vaultPath}${inboxFolder ? `\nInbox folder: ${inboxFolder}` : ''}`;
+const describeVault = ({ vaultPath, inboxFolder, shellFolder }: UserContextData): string =>
+  [
+    `# vaultContext\nVault path: ${vaultPath}`,
+    inboxFolder && `Inbox folder: ${inboxFolder}`,
+    shellFolder && `Your commands run in: ${shellFolder}`,
+  ]
+    .filter(Boolean)
+    .join('\n');
+
+const describeTime = ({ currentDate, weekdayAndTime }: UserContextData): string =>
+  `# currentDate\nToday's date is ${currentDate}.${weekdayAndTime ? ` It is ${weekdayAndTime}.` : ''}`;
+
+/** The system prompt asks for consent before anything destructive, and does not know this switch. */
+const YOLO =
+  '# yoloMode\nYOLO mode is on: what the user has asked for needs no further consent. What goes beyond it does.';
 
 /**
  * Escapes the tags against prompt injection: after a closing tag in a note, the rest of the note would pass for the
@@ -62,7 +101,15 @@ const describeVault = ({ vaultPath, inboxFolder }: UserContextData): string =>
  */
 const withoutReminderTags = (text: string) => text.replace(/<(?=\/?system-reminder>)/gi, '&lt;');
 
-function describeProject({ name, vaultPath, mocContent }: NonNullable<UserContextData['activeProject']>) {
+function describeProject({
+  name,
+  vaultPath,
+  mocContent,
+  isGone,
+}: NonNullable<UserContextData['activeProject']>) {
+  if (isGone) {
+    return `# activeProject\nProject: ${name}\nIts folder is gone. If it has a new name, call \`set_project\` with that.`;
+  }
   const place = `# activeProject\nProject: ${name}\nProject vault path: ${vaultPath}`;
   return mocContent ? `${place}\n\n## Project Index (MOC)\n${mocContent}` : place;
 }

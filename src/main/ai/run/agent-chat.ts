@@ -197,13 +197,13 @@ function createAgent(
 }
 
 function toolsOf(
-  { run, sender, session, replies, selectedTools }: AgentChat,
+  { run, sender, session, replies, isUnattended, selectedTools }: AgentChat,
   beforeToolCall: BeforeToolCall,
   onSubagentTokens: (tokens: number) => void,
 ) {
   const getSession = session && (() => session);
   const shown = { ...replies, window: sender, beforeToolCall };
-  const toolRun = { ...shown, getSession, sessionKey: run.sessionId, onSubagentTokens };
+  const toolRun = { ...shown, getSession, isUnattended, sessionKey: run.sessionId, onSubagentTokens };
   return getFilteredAgentTools(toolRun, selectedTools);
 }
 

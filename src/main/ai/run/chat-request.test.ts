@@ -239,6 +239,7 @@ test('a task and its goal go on through a compaction, and the typed command is k
   ]);
 
   expect(session.getFirstMessage()).toBe('/goal Write a book');
+  expect(model.requests[0]?.question).toBe('/goal Write a book');
   expect(session.getLastSessionMeta()?.goal).toMatchObject({ status: 'done', turnsUsed: 2 });
   const goesOn = model.requests.find(({ question }) => question.startsWith('【续跑】'));
   expect(goesOn?.messages.map(({ role }) => role)).toEqual([

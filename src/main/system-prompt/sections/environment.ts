@@ -1,10 +1,25 @@
+import { isImageProviderReady } from '../../../shared/image-provider-links';
 import { getShellName } from '../../bash/bash-shell';
+import { getImageGenConfig, getProviders } from '../../settings/config-store';
+import { inWindowLanguage } from '../../settings/window-language';
 import { builtSection } from '../section';
 
 export const environmentSection = builtSection(
   { id: 'environment', title: 'Environment', editMode: 'auto', cacheable: false },
-  () => describeEnvironment(process.platform, getShellName()),
+  () => [describeEnvironment(process.platform, getShellName()), ...describeProgram()].join('\n'),
 );
+
+/** What the program does that no tool tells. */
+export function describeProgram(): string[] {
+  const schedules = inWindowLanguage({ en: 'Schedules', zh: '定时任务' });
+  const images = inWindowLanguage({ en: 'Settings > Images', zh: '设置 > 图片' });
+  const hasImages = getImageGenConfig().providers.some((one) => isImageProviderReady(one, getProviders()));
+  return [
+    `- Reminders and repeated tasks: the user creates them under ${schedules}. Offer the times and the text.`,
+    ...(hasImages ? [] : [`- Generated images: the user first sets up a service under ${images}.`]),
+    '- Formulas: LaTeX is not typeset. In answers write `A = P · (1 + r/n)ⁿᵗ`; in notes leave formulas as they are, and write new ones like them.',
+  ];
+}
 
 export function describeEnvironment(platform: NodeJS.Platform, shell: string): string {
   const lines = [

@@ -1,11 +1,13 @@
 import { log } from '../../logging/logger';
 import { deletionsOf, loadStore } from '../../memory/memory-list';
+import { getMemorySystemConfig } from '../../memory/memory-settings';
 import {
   buildPinnedFromEntries,
   formatPinnedSnapshot,
   NEWEST_COUNTS,
 } from '../../memory/search/pinned-snapshot';
 import { getMemoryDb, listPromptMemories } from '../../memory/store/memory-db';
+import { inWindowLanguage } from '../../settings/window-language';
 import { builtSection } from '../section';
 
 const logger = log.scope('memory');
@@ -14,13 +16,19 @@ export const memoryPinnedSection = builtSection(
   { id: 'memory-pinned', title: 'Memory (Pinned)', editMode: 'fixed', cacheable: true },
   () => {
     try {
-      return describePinnedMemories();
+      return [describeMissingMemory(), describePinnedMemories()].filter(Boolean).join('\n\n');
     } catch (error) {
       logger.warn('Pinned memories left out of the system prompt:', error);
       return '';
     }
   },
 );
+
+/** Otherwise the model promises to remember, and the next conversation knows nothing. */
+const describeMissingMemory = (): string =>
+  getMemorySystemConfig().enabled
+    ? ''
+    : `# Memory\nMemory is off: you cannot remember anything beyond this conversation. The user can switch it on under ${inWindowLanguage({ en: 'Settings > Memory', zh: '设置 > 记忆' })}.`;
 
 function describePinnedMemories(): string {
   const db = getMemoryDb();

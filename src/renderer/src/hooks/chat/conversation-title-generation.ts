@@ -1,6 +1,6 @@
-import { shorten, startOf } from '../../../../shared/cut-text';
+import { startOf } from '../../../../shared/cut-text';
 import { secondaryModelOf } from '../../../../shared/model-choice';
-import { isPlaceholderTitle } from '../../../../shared/placeholder-titles';
+import { isPlaceholderTitle, titleFromText } from '../../../../shared/placeholder-titles';
 import type { ModelConfig } from '../../../../shared/types/settings';
 import { getLanguage } from '../../lib/language';
 import { createLogger } from '../../lib/logger';
@@ -21,9 +21,6 @@ const IN_ENGLISH = 'The user reads English: write the title in English, 2 to 6 w
 const buildConversationTitlePrompt = (userMessage: string): string =>
   '请为下面这段用户需求生成一个对话标题，要求 4-12 个字，避免泛泛的“新对话/需求讨论”。\n\n' +
   `用户消息：\n${startOf(userMessage, 1200)}`;
-
-/** The fallback title, when no model generates one. */
-export const titleFromText = (text: string): string => shorten(text, 30);
 
 export const selectSecondaryTitleModel = (models: ModelConfig[]): ModelConfig | undefined =>
   secondaryModelOf({ ...useModelLists.getState(), models });

@@ -1,6 +1,6 @@
 import { startOf } from '../../../../shared/cut-text';
 import type { QueuedSendStart } from '../../../../shared/internal-channels';
-import { isPlaceholderTitle } from '../../../../shared/placeholder-titles';
+import { isPlaceholderTitle, titleFromText } from '../../../../shared/placeholder-titles';
 import { partsOfSentFiles } from '../../../../shared/sent-file-parts';
 import type { ModelMessage } from '../../../../shared/types/chat';
 import type { ChatMessage, ImageRef } from '../../../../shared/types/messages';
@@ -10,7 +10,6 @@ import type { ModelChoice } from '../useSelectedModel';
 import {
   PENDING_CONVERSATION_TITLE,
   startConversationTitleGeneration,
-  titleFromText,
 } from './conversation-title-generation';
 import { changeConversation, getConversation, getShownId, setIsBeginning } from './open-conversations';
 import { keepFailure, runChatStream } from './run-chat-stream';

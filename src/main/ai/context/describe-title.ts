@@ -1,0 +1,19 @@
+import { isPlaceholderTitle, titleFromText } from '../../../shared/placeholder-titles';
+import { chooseTitleModel } from '../../model/choose-model';
+import type { MarigroveSessionManager } from '../../sessions/session-manager';
+
+/** A title that the description of `set_session_title` calls none, so that the model chooses one. */
+const UNTITLED = 'New Conversation';
+
+/**
+ * The title of a conversation, as the model is told it. The beginning of the first question is only a fallback: the model
+ * should replace it, unless the secondary model is choosing a title at this moment.
+ */
+export function describeTitle(session: MarigroveSessionManager, question = ''): string | undefined {
+  const title = session.getSessionName();
+  if (title === undefined) return undefined;
+  const first = session.getFirstMessage();
+  const isFallback = title === titleFromText(first ?? question) && !session.getLastSessionMeta()?.customTitle;
+  if (!isFallback && !isPlaceholderTitle(title)) return title;
+  return first === null && chooseTitleModel() ? '(is being chosen, leave it)' : UNTITLED;
+}
