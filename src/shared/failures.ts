@@ -146,6 +146,9 @@ export const FAILURES = {
     en: 'Something else already has this name. Choose another one.',
     zh: '已有同名的文件或文件夹，请换一个名称。',
   }),
+  folderGone: row('The folder "{folder}" is no longer there. Choose another one.', {
+    zh: '文件夹「{folder}」已不存在，请另选一个。',
+  }),
   fileTooLarge: row('This file is too large to be shown', {
     en: 'This file is too large to be shown here. Open it with another program.',
     zh: '文件过大，无法在此显示。请用其他程序打开。',

@@ -23,7 +23,7 @@ function playVault() {
     Object.entries(inbox).map(([name, content]) => ({ path: `Inbox/${name}`, name, content }));
   return {
     loadInboxFiles: vi.fn(async () => files()),
-    getAllFolders: async () => ['Projects', 'Projects/AI'],
+    getAllFolders: async () => folders,
     getFolderTree: async () => '',
     dbQuery: async () => ({ columns: [], rows: [{ tag: '#a' }, { tag: 'a' }], rowCount: 2 }),
     readFileContent: async (path: string) => ({ content: inbox[path.replace('Inbox/', '')] ?? '' }),
@@ -44,7 +44,9 @@ function playVault() {
   };
 }
 
+let folders: string[];
 beforeEach(() => {
+  folders = ['Projects', 'Projects/AI'];
   inbox = { 'a.md': 'A', 'b.md': 'B', 'c.md': 'C' };
   filed = {};
   api = playVault();
@@ -74,6 +76,27 @@ async function open() {
   await vi.waitFor(() => expect(triage.store.getState().folders).not.toEqual([]));
   return { ...triage, stop, row, reload, propose, analyse };
 }
+
+test('a proposed folder that was renamed since is not made again, but one that was new is made', async () => {
+  const { scanAll, accept, change, row, propose } = await open();
+  const batch = scanAll();
+  for (const [text, folder] of Object.entries({ A: 'Projects/AI', B: 'Projects/Robots', C: 'Projects/AI' })) {
+    await propose(text, analysis(folder));
+  }
+  await batch;
+  folders = ['Projects', 'Projects/Models'];
+  await expect(accept('Inbox/a.md')).rejects.toThrow(
+    'The folder "Projects/AI" is no longer there. Choose another one.',
+  );
+  expect(row('a.md')?.isMoving).toBe(false);
+  await accept('Inbox/b.md');
+  change('Inbox/c.md', { manualFolderPath: 'Projects/AI' });
+  await accept('Inbox/c.md');
+  expect(api.moveFile.mock.calls.map(([, target]) => target)).toEqual([
+    'Projects/Robots/b.md',
+    'Projects/AI/c.md',
+  ]);
+});
 
 test('what the person changed stays while proposals for other notes arrive', async () => {
   const { change, scanAll, accept, ignore, row, propose, analyse } = await open();

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand';
 
-import { FAILURES, isFailure } from '../../../shared/failures';
+import { errorOf, FAILURES, isFailure } from '../../../shared/failures';
 import { nameOf } from '../../../shared/note-tree';
 import { bareTag } from '../../../shared/tags';
 import type { InboxFile } from '../../../shared/types/notes';
@@ -126,7 +126,10 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
     const { tags, tree, folders } = context;
     const { content } = find(path)?.file ?? {};
     if (content === undefined) return undefined;
-    return para.analyzeDocument(content, tags, tree, folders);
+    const analysis = await para.analyzeDocument(content, tags, tree, folders);
+    // Models also call folders old that they have just thought of.
+    for (const proposed of analysis.folderSuggestions) proposed.isNew ||= !folders.includes(proposed.folder);
+    return analysis;
   }
 
   /** Ends the scan of a note. A proposal for one that has left the inbox, or for a view that was closed, is dropped. */
@@ -187,8 +190,9 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
    * Writes the tags and the reason into the note, then moves it. A note into which nothing can be written is moved
    * without them; `unwritten` says why.
    */
-  async function moveNote(row: InboxRow, target: string) {
+  async function moveNote(row: InboxRow) {
     const { path } = row.file;
+    const target = `${await findFolder(row)}/${nameOf(path)}`;
     const before = await readText(path);
     const reason = reasonFor(row);
     const properties = { tags: withTag(row.tags, row.typedTag).map(bareTag), ...(reason && { reason }) };
@@ -207,17 +211,24 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
       const isOurs = bodyOf(before) === bodyOf(after) && (await readText(path)) === after;
       if (isOurs) await window.api.writeFile(path, before);
     };
-    return { unwritten, moveBack };
+    return { target, unwritten, moveBack };
+  }
+
+  /** A proposed folder may have been renamed since: it would be made again. */
+  async function findFolder(row: InboxRow): Promise<string> {
+    const folders = await window.api.getAllFolders();
+    const folder = spellAsExisting(targetFolder(row), folders);
+    const isNew = row.manualFolderPath || row.suggestion?.folderSuggestions[row.selectedFolderIndex]?.isNew;
+    if (!isNew && !folders.includes(folder)) throw errorOf(FAILURES.folderGone, { folder });
+    return folder;
   }
 
   /** Moves a note to its chosen folder. A failure leaves the row as it is; `onMoved` is called while it is still there. */
   async function accept(path: string, onMoved?: (move: Move) => void): Promise<void> {
     const row = find(path);
-    const folder = row && targetFolder(row);
-    if (!folder || row.isMoving) return;
-    const target = `${spellAsExisting(folder, getState().folders)}/${nameOf(path)}`;
+    if (!row || !targetFolder(row) || row.isMoving) return;
     change(path, { isMoving: true });
-    const { unwritten, moveBack } = await moveNote(row, target).catch((error) => {
+    const { target, unwritten, moveBack } = await moveNote(row).catch((error) => {
       change(path, { isMoving: false });
       throw error;
     });
