@@ -2,6 +2,7 @@ import { AsyncLocalStorage } from 'node:async_hooks';
 
 import type { AgentTool } from '../../platform/agent';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
+import { expectChanges } from '../vault/open-index';
 import type { SubagentMemory } from './seen-files';
 
 interface Caller {
@@ -23,5 +24,12 @@ export const callFrom =
   (tool: AgentTool): AgentTool => ({
     ...tool,
     fork: () => callFrom(session, subagent)(tool.fork?.() ?? tool),
-    execute: (...call) => callers.run({ session, subagent }, () => tool.execute(...call)),
+    execute: (...call) =>
+      callers.run({ session, subagent }, async () => {
+        try {
+          return await tool.execute(...call);
+        } finally {
+          if (!tool.parallel) expectChanges();
+        }
+      }),
   });

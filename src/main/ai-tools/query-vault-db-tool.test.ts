@@ -1,8 +1,14 @@
+import { renameSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { Type } from 'typebox';
 import { afterAll, expect, test } from 'vitest';
 
 import { makeVault } from '../../../tests/support/make-vault';
-import { setVaultPath } from '../vault/current-vault';
+import { getVaultPath, setVaultPath } from '../vault/current-vault';
 import { closeVaultIndexer, initVaultIndexer } from '../vault/open-index';
+import { callFrom } from './calling-session';
+import { defineTool } from './define-tool';
 import { queryVaultDbTool } from './query-vault-db-tool';
 
 afterAll(closeVaultIndexer);
@@ -28,12 +34,26 @@ test('a model reads the index with as many rows as it asks for, and no more than
   await expect(ask({ sql: 'WITH a AS (SELECT 1) SELECT * FROM a' })).rejects.toThrow('Only SELECT queries');
 });
 
+test.each([
+  ['SELECT path FROM notes', 'OFFSET'],
+  ['SELECT path FROM notes LIMIT 200', 'OFFSET'],
+  ['SELECT path FROM notes LIMIT 10', undefined],
+  ['SELECT path FROM notes LIMIT 250 OFFSET 1', undefined],
+  ["SELECT path FROM notes_fts WHERE notes_fts MATCH 'md' ORDER BY rank LIMIT 20", 'not the newest'],
+  ["SELECT path FROM notes_fts WHERE notes_fts MATCH 'boiler'", 'synonyms'],
+])('%s: what the answer leaves out is told', async (sql, hint) => {
+  const answer = await ask({ sql });
+  expect(answer.hint).toEqual(hint && expect.stringContaining(hint));
+  expect(answer.truncated).toBe(hint === 'OFFSET' ? true : undefined);
+});
+
 test('the queries that the model is shown find the notes linked nowhere, and the broken links', async () => {
   await closeVaultIndexer();
   const files = {
-    'a.md': '[[beta]] [[c/gamma]] [[gone]] ![[c/pic.png]] [p](c/pic.png)',
-    'c/beta.md': '',
+    'a.md': '[[beta]] [[C/Gamma]] [[gone]] [[café]] ![[c/pic.png]] [p](c/pic.png)',
+    'c/Beta.md': '[[A]]',
     'c/gamma.md': '',
+    [`c/${'Café'.normalize('NFD')}.md`]: '',
     'alone.md': '',
     'c/pic.png': '',
   };
@@ -45,4 +65,22 @@ test('the queries that the model is shown find the notes linked nowhere, and the
   };
   expect((await example('Notes linked nowhere')).rows).toEqual([{ path: 'alone.md' }]);
   expect((await example('Broken links')).rows).toEqual([{ source: 'a.md', target: 'gone.md' }]);
+  expect((await example('Notes that link each other')).rows).toEqual([{ source: 'a.md', note: 'c/Beta.md' }]);
+  expect((await example('Changed today.*?')).rowCount).toBe(5);
+});
+
+test('a query after a change by the agent waits until the index knows it', async () => {
+  const vault = getVaultPath();
+  const move = defineTool({
+    name: 'move',
+    label: '',
+    description: '',
+    parameters: Type.Object({}),
+    run: () => ({ done: renameSync(join(vault, 'c'), join(vault, 'moved')) }),
+  });
+  await callFrom(undefined)(move).execute('1', {});
+  const { rows } = await ask({
+    sql: "SELECT path FROM notes WHERE folder_full = 'moved' ORDER BY path LIMIT 1",
+  });
+  expect(rows).toEqual([{ path: 'moved/Beta.md' }]);
 });

@@ -2,9 +2,10 @@ import { Type } from 'typebox';
 
 import { FAILURES, textOf } from '../../shared/failures';
 import { BROKEN_LINKS, NOTES_WITHOUT_LINKS } from '../../shared/link-queries';
-import { limitedSelect } from '../vault/note-index/limited-select';
-import { getIndexer, openIndexIfNeeded } from '../vault/open-index';
+import { hasOwnLimit, limitedSelect } from '../vault/note-index/limited-select';
+import { catchUpWithChanges, getIndexer, openIndexIfNeeded } from '../vault/open-index';
 import { defineTool } from './define-tool';
+import { NOTHING_FOUND, withHints } from './search-hints';
 
 const DEFAULT_ROWS = 50;
 const MAX_ROWS = 200;
@@ -22,31 +23,59 @@ export const queryVaultDbTool = defineTool({
 Tables:
 - notes(path, name, folder, folder_full, word_count, file_size, created_at, modified_at, outlink_count, external_link_count, task_count, task_done_count, note_type)
 - notes_enriched — VIEW of notes + backlink_count + broken_link_count (both know full paths only, not links such as [[alpha]])
-- note_tags(path, tag)
+- note_tags(path, tag) -- tags in the properties only
 - note_links(source, target)
+- resolved_links(source, target, note) -- note: path of the note that the link opens, '' if broken
 - notes_fts(path, name, content) -- FTS5, use MATCH syntax
 
 Examples:
+- To find notes on anything, begin with this. Join all words they may use, in each language of the user: SELECT path, snippet(notes_fts,2,'<b>','</b>','...',20) FROM notes_fts WHERE notes_fts MATCH 'boiler* OR heating* OR plumber*' ORDER BY rank LIMIT 20
 - SELECT tag, COUNT(*) FROM note_tags GROUP BY tag ORDER BY COUNT(*) DESC
-- SELECT * FROM notes WHERE modified_at >= date('now', '-7 days')
+- Changed today (the dates in notes are UTC): SELECT path FROM notes WHERE date(mtime_ms/1000, 'unixepoch', 'localtime') = date('now', 'localtime')
 - Notes linked nowhere: ${NOTES_WITHOUT_LINKS}
 - Broken links: ${BROKEN_LINKS}
-- SELECT path, snippet(notes_fts,2,'<b>','</b>','...',20) FROM notes_fts WHERE content MATCH 'keyword'`,
+- Notes that link each other: SELECT a.source, a.note FROM resolved_links a JOIN resolved_links b ON a.source = b.note AND a.note = b.source WHERE a.source < a.note`,
   parameters,
   accepts: Type.Object({ ...parameters.properties, limit: Type.Optional(Type.Unknown()) }),
   parallel: true,
   failsCall: true,
   async run({ sql, limit }, signal) {
     if (getIndexer()) await openIndexIfNeeded(); // its disk may have been away
+    const isCurrent = await catchUpWithChanges();
     const indexer = getIndexer();
     if (!indexer) return { error: textOf(FAILURES.indexNotReady) };
-    const rows = await indexer.queryForAgent(limitedSelect(sql, rowLimit(limit)), signal);
-    return { rows, rowCount: rows.length };
+    const maxRows = hasOwnLimit(sql) ? Infinity : rowLimit(limit);
+    const found = await indexer.queryForAgent(limitedSelect(sql, maxRows + 1), signal);
+    const rows = found.slice(0, maxRows);
+    const isAtOwnLimit = rows.length > 0 && rows.length === ownLimitOf(sql);
+    const isBestFew = isAtOwnLimit && /\border\s+by\s+(?:\w+\.)?rank\b/i.test(sql);
+    // A smaller limit without a hint is that of a question for the first few.
+    const isCut = found.length > maxRows || (isAtOwnLimit && !isBestFew && rows.length >= DEFAULT_ROWS);
+    return {
+      ...(isCut && { truncated: true }),
+      ...withHints(
+        isCut && MORE_ROWS,
+        isBestFew && NOT_THE_NEWEST,
+        rows.length === 0 && /\bmatch\b/i.test(sql) && NOTHING_FOUND,
+        !isCurrent && 'The index is still being renewed, so notes may be missing. Ask again in a moment.',
+      ),
+      rows,
+      rowCount: rows.length,
+    };
   },
 });
+
+const MORE_ROWS =
+  'There may be more rows. Write a higher LIMIT into the query, go on with OFFSET, or count with COUNT(*).';
+
+/** Otherwise "When did I last see Jonas?" is answered with any of the days on which he came. */
+const NOT_THE_NEWEST =
+  'These are the best matches, not the newest. For those: FROM notes_fts JOIN notes USING (path) WHERE … ORDER BY mtime_ms DESC.';
 
 /** An invalid limit falls back to the default instead of failing the query. */
 function rowLimit(limit: unknown): number {
   const rows = Math.floor(Number(limit));
   return rows >= 1 ? Math.min(rows, MAX_ROWS) : DEFAULT_ROWS;
 }
+
+const ownLimitOf = (sql: string): number => Number(/\blimit\s+(\d+)(?!.*\blimit\b)/is.exec(sql)?.[1]);

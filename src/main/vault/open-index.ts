@@ -1,5 +1,6 @@
 import { FAILURES, errorOf } from '../../shared/failures';
 import { messageOf } from '../../shared/values';
+import { endsWithin } from '../../shared/wait-at-most';
 import { log } from '../logging/logger';
 import { getVaultPath } from './current-vault';
 import { requireVaultFolder } from './files/vault-folder';
@@ -9,6 +10,7 @@ import { startVaultWatching, stopWatching } from './watching/vault-watcher';
 /** The note index of the open vault, and the file watchers that keep it and the window current. */
 
 const PERIODIC_SYNC_MS = 30 * 60 * 1000;
+const CATCH_UP_LIMIT_MS = 10_000;
 
 const logger = log.scope('VaultIndexer');
 
@@ -68,6 +70,26 @@ export async function getCurrentIndexer(): Promise<VaultIndexer | undefined> {
     await openIndexIfNeeded().catch((error) => logger.error('Opening the new index failed:', error));
   }
   return indexer;
+}
+
+let mayLackChanges = false;
+let catchingUp: Promise<void> = Promise.resolve();
+
+/** To be called after a tool of the agent that may have changed notes: the file watcher reports them seconds later. */
+export function expectChanges(): void {
+  mayLackChanges = true;
+}
+
+/**
+ * Waits until the index knows what the agent has changed, and has had its first sync. Returns false when that takes too
+ * long.
+ */
+export function catchUpWithChanges(): Promise<boolean> {
+  if (mayLackChanges && indexer) {
+    mayLackChanges = false;
+    catchingUp = refreshIndex().catch((error) => logger.error('fullSync failed:', error));
+  }
+  return endsWithin(CATCH_UP_LIMIT_MS, Promise.all([started, catchingUp]));
 }
 
 /** Syncs the index with all files. */

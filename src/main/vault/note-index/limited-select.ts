@@ -8,5 +8,7 @@ const DEFAULT_ROWS = 200;
 export function limitedSelect(sql: string, rows = DEFAULT_ROWS): string {
   const statement = sql.trim().replace(/;+\s*$/, '');
   if (!/^select\b/i.test(statement)) throw errorOf(FAILURES.onlySelect);
-  return /\blimit\b/i.test(statement) ? statement : `${statement}\nLIMIT ${rows}`;
+  return hasOwnLimit(statement) ? statement : `${statement}\nLIMIT ${rows}`;
 }
+
+export const hasOwnLimit = (sql: string): boolean => /\blimit\b/i.test(sql);

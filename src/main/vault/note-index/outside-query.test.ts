@@ -87,6 +87,9 @@ test.each([
   ['content', 'มะเขือเทศ', 'thai'],
   ['notes_fts', '토마토', 'korean'],
   ['notes_fts', 'plan', 'mixed english'], // the shorter note has the better rank
+  ['notes_fts', '观鸟 OR 笔记 OR 知识', '观鸟 garden mixed'], // in its name, both words, one of them
+  ['notes_fts', 'pla* OR eng* OR 花园', 'english garden mixed'],
+  ['notes_fts', 'lan OR ラーメン', 'japanese'],
 ])('%s MATCH %j finds %j, as a parameter and as a text', async (operand, words, expected) => {
   const literal = `'${words.replaceAll("'", "''")}'`;
   const select = (value: string) => `
@@ -116,6 +119,15 @@ test('a snippet shows the Chinese word in its sentence, or how a note begins tha
     { [snippet]: 'Cranes at …' },
   ]);
 });
+
+test.each(['rank', 'f.rank', 'bm25(notes_fts)', 'bm25(notes_fts) AS rank'])(
+  '%s of a Chinese word is a column',
+  async (column) => {
+    const sql = `SELECT path, ${column} FROM notes_fts f WHERE notes_fts MATCH '花园'`;
+    const name = column.startsWith('bm25(notes_fts)') && !column.endsWith('rank') ? column : 'rank';
+    expect(await indexer.query(sql)).toEqual([{ path: 'garden.md', [name]: expect.closeTo(-1, 0) }]);
+  },
+);
 
 test('nothing is written beside the index', () => {
   expect(readdirSync(join(vault, '.marigrove')).filter((name) => !name.startsWith('analytics.db'))).toEqual(

@@ -3,7 +3,8 @@ import Database from 'better-sqlite3';
 import { FAILURES, errorOf } from '../../../shared/failures';
 import { foldCase } from '../../../shared/fold-case';
 import { limitedSelect } from './limited-select';
-import { passage, rewriteUnspacedSearch } from './unspaced-search';
+import { RESOLVED_LINKS } from './resolved-links';
+import { passage, relevance, rewriteUnspacedSearch } from './unspaced-search';
 
 export type Row = Record<string, unknown>;
 
@@ -25,7 +26,9 @@ export function openForUntrustedSql(dbPath: string) {
   const db = new Database(dbPath, { readonly: true, fileMustExist: true });
   db.pragma('temp_store = MEMORY'); // memory is limited by the watchdog, disk space is not
   db.function('passage', { deterministic: true }, passage);
+  db.function('relevance', { deterministic: true }, relevance);
   db.function('fold', { deterministic: true }, (text) => (typeof text === 'string' ? foldCase(text) : text));
+  db.exec(RESOLVED_LINKS);
   const statements = new Map<string, Database.Statement<unknown[], Row>>();
   const prepare = (sql: string) => {
     const statement = statements.get(sql) ?? db.prepare<unknown[], Row>(sql);

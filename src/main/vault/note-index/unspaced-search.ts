@@ -1,4 +1,5 @@
 import { escapeForRegExp } from '../../../shared/escape-for-reg-exp';
+import { foldCase } from '../../../shared/fold-case';
 
 /**
  * Full-text search in Chinese, Japanese, Thai and other languages that are written without blanks. The tokenizer of
@@ -7,8 +8,10 @@ import { escapeForRegExp } from '../../../shared/escape-for-reg-exp';
  */
 
 const COLUMNS = ['path', 'name', 'content'];
-const PATH = 0;
-const CONTENT = 2;
+const [PATH, NAME, CONTENT] = [0, 1, 2];
+const COLUMN = /(?:^|\.)(?:path|name|content)$/i;
+/** More than all words in a text can score together. */
+const NAME_SCORE = 1000;
 
 /** Korean has blanks, but its nouns take endings: "토마토를" has to be found by "토마토". */
 const UNSPACED =
@@ -22,6 +25,11 @@ const PIECES = new RegExp(
   'gi',
 );
 const SNIPPET = /\bsnippet\s*\(\s*([\w.]+)\s*,\s*(-?\d+)\s*,/gi;
+/** The rank of a row, but neither a new name for a column nor the window function of the same name. */
+const RANK = new RegExp(
+  String.raw`${STRING}|"[^"]*"|--[^\n]*|/\*[\s\S]*?\*/|(?<![\w.]|\bas\s+)((?:\w+\.)?rank\b(?!\s*\()|bm25\s*\([^()]*\))`,
+  'gi',
+);
 
 interface Search {
   sql: string;
@@ -35,6 +43,7 @@ interface Search {
 
 export function rewriteUnspacedSearch(sql: string, params: unknown[]): Search {
   const terms: string[] = [];
+  let searched = '';
   const remainingParams = [...params];
   const keptParams: unknown[] = [];
   const changed = sql.replace(PIECES, (piece, operand?: string, words?: string) => {
@@ -43,27 +52,54 @@ export function rewriteUnspacedSearch(sql: string, params: unknown[]): Search {
     if (operand && typeof value === 'string' && UNSPACED.test(value)) {
       const condition = toCondition(operand, value);
       terms.push(...condition.terms);
+      searched = operand;
       return condition.sql;
     }
     if (isParam) keptParams.push(value);
     return piece;
   });
   if (terms.length === 0) return { sql, params };
-  // SQLite's `snippet` needs a MATCH, which is gone now, so it is replaced by our own function.
-  const passages = new Map<string, string>();
-  const withPassages = changed.replace(SNIPPET, (snippet, table: string, column: string) => {
-    const text = textOf(table, column === '-1' ? CONTENT : Number(column));
-    const passage = `passage(${text}, ${quote(terms.join('\n'))}, `;
-    passages.set(passage, snippet);
-    return passage;
-  });
-  const originalName = (column: string) =>
-    [...passages].reduce((name, [passage, snippet]) => name.replace(passage, () => snippet), column);
-  return {
-    sql: withPassages,
-    params: [...keptParams, ...remainingParams],
-    ...(passages.size > 0 && { originalName }),
+  // SQLite's `snippet` and `rank` need a MATCH, which is gone now, so they are replaced by our own functions.
+  const originals = new Map<string, string>();
+  const replaceBy = (replacement: string, original: string) => {
+    originals.set(replacement, original);
+    return replacement;
   };
+  const words = quote(terms.join('\n'));
+  const isColumn = COLUMN.test(searched);
+  const [name, text] = isColumn ? ["''", searched] : [textOf(searched, NAME), textOf(searched, CONTENT)];
+  const withOwnFunctions = changed
+    .replace(RANK, (piece, rank?: string) =>
+      rank ? replaceBy(`relevance(${name}, ${text}, ${words})`, rank.replace(/^\w+\./, '')) : piece,
+    )
+    .replace(SNIPPET, (snippet, table: string, column: string) =>
+      replaceBy(`passage(${textOf(table, column === '-1' ? CONTENT : Number(column))}, ${words}, `, snippet),
+    );
+  const originalName = (column: string) =>
+    [...originals].reduce(
+      (name, [replacement, original]) => name.replace(replacement, () => original),
+      column,
+    );
+  return {
+    sql: withOwnFunctions,
+    params: [...keptParams, ...remainingParams],
+    ...(originals.size > 0 && { originalName }),
+  };
+}
+
+/**
+ * Replaces SQLite's `rank`, of which the lowest is the best: the notes with a word in their name come first, then those
+ * with most of the words, then those that speak of them most. `terms` are separated by line breaks.
+ */
+export function relevance(name: string, content: string, terms: string): number {
+  const [title, text] = [foldCase(name), foldCase(content)];
+  let score = 0;
+  for (const term of new Set(foldCase(terms).split('\n'))) {
+    if (title.includes(term)) score += NAME_SCORE;
+    const count = text.split(term).length - 1;
+    if (count > 0) score += 1 + count / (text.length + 1);
+  }
+  return -score;
 }
 
 /** Replaces SQLite's `snippet`: returns the text around the first match. `terms` are separated by line breaks. */
@@ -100,6 +136,9 @@ function toCondition(operand: string, search: string): { sql: string; terms: str
     const [, column = '', words = ''] = /^(?:(path|name|content):)?([^]*)$/i.exec(part) ?? [];
     const term = words.replace(/^"|"?\*?$/g, '').replaceAll('""', '"');
     if (term) terms.push(term);
+    // Other words are found by the text index, which knows where they begin: "tea" is not in "steam".
+    if (term && !UNSPACED.test(term) && !COLUMN.test(operand))
+      return `${joint}${textOf(operand, PATH)} IN (SELECT path FROM notes_fts WHERE notes_fts MATCH ${quote(part)})`;
     return joint + contains(operand, term, COLUMNS.indexOf(column.toLowerCase()));
   });
   return { sql: `(${sql.join(' ')})`, terms };
@@ -111,7 +150,7 @@ function contains(operand: string, term: string, column: number): string {
   const spellings = [...new Set([term, term.normalize('NFD')])].map((spelling) =>
     quote(`%${spelling.replace(/[\\%_]/g, '\\$&')}%`),
   );
-  const isColumn = /(?:^|\.)(?:path|name|content)$/i.test(operand);
+  const isColumn = COLUMN.test(operand);
   const columns = column === -1 ? [PATH, CONTENT] : [column];
   const texts = isColumn ? [operand] : columns.map((one) => textOf(operand, one));
   const conditions = texts.flatMap((text) =>

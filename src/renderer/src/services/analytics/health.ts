@@ -1,8 +1,8 @@
+import { IS_ORPHAN } from '../../../../shared/link-queries';
 import { roundHalfUp } from '../../lib/round';
 import { queryRows } from './db-query';
 import { type AnalyticsFilters, buildWhereClause, buildWhereClauseWith } from './filters';
 import { computeHealthScore, type VaultMetrics } from './metrics';
-import { IS_ORPHAN } from './opened-links';
 
 export interface LengthBandCount {
   /** Words, as in "100-500". */

@@ -1,7 +1,7 @@
+import { BROKEN_LINKS, IS_ORPHAN } from '../../../../shared/link-queries';
 import { roundHalfUp } from '../../lib/round';
 import { queryTotals } from './db-query';
 import { type AnalyticsFilters, buildWhereClause, buildWhereClauseWith } from './filters';
-import { COUNT_BROKEN_LINKS, IS_ORPHAN } from './opened-links';
 
 export interface VaultMetrics {
   totalNotes: number;
@@ -38,7 +38,7 @@ export async function fetchMetrics(filters: AnalyticsFilters): Promise<VaultMetr
   };
   const recent = await countNotes("created_at >= date('now', '-30 days')");
   const orphans = await countNotes(IS_ORPHAN);
-  const broken = await queryTotals(COUNT_BROKEN_LINKS);
+  const broken = await queryTotals(`SELECT COUNT(*) AS broken FROM (${BROKEN_LINKS})`);
   const links = await queryTotals(`SELECT SUM(outlink_count) AS links FROM notes ${where}`, params);
   const tags = await queryTotals(
     where
