@@ -1,5 +1,13 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 
@@ -297,6 +305,36 @@ test('list_files skips hidden entries, does not follow a cycle of links, and cou
     hint: expect.stringContaining('Only 200 of 250'),
   });
   expect(many.entries).toHaveLength(200);
+});
+
+test('list_files names days as people count them, and a glob that takes for ever does not stop the program', async () => {
+  vi.stubEnv('TZ', 'Asia/Shanghai');
+  write('a.md', '');
+  utimesSync(join(vault, 'a.md'), 0, Date.UTC(2026, 0, 1, 20) / 1000);
+  expect(await call(listFilesTool, {})).toMatchObject({
+    entries: [{ name: 'a.md', modified: '2026-01-02' }],
+  });
+  vi.unstubAllEnvs();
+
+  write(`${'a'.repeat(240)}.md`, '');
+  const stop = new AbortController();
+  const endless = listFilesTool.execute('1', { path: '.', glob: `${'*a'.repeat(9)}*.png` }, stop.signal);
+  setTimeout(() => stop.abort(), 100);
+  expect((await endless).content).toEqual([{ type: 'text', text: expect.stringContaining('aborted') }]);
+});
+
+test.each([
+  ['a.pdf', Buffer.from('%PDF-1.7\n'), 'pdftotext'],
+  ['a.jpg', Buffer.from([0xff, 0xd8, 0xff, 0]), 'attached by the user'],
+  ['GBK.csv', Buffer.from('c8d5c6da2cbdf0b6ee0a312c32', 'hex'), 'iconv'],
+  ['windows-1252.csv', Buffer.from('Bäcker', 'latin1'), 'iconv'],
+  ['UTF-16.txt', Buffer.from('\uFEFFMiete\r\n900 €', 'utf16le'), '900 €'],
+  ['damaged.md', Buffer.concat([Buffer.from('日期，金额'), Buffer.from([0xe6])]), '日期，金额\uFFFD'],
+])('read_note_content of %s gives its text, or the way to it', async (path, bytes, expected) => {
+  writeFileSync(join(vault, path), bytes);
+  const answer = readNoteContentTool.execute('1', { path, firstLine: path.startsWith('UTF-16') ? 2 : 1 });
+  const text = await answer.then(({ content }) => JSON.stringify(content), String);
+  expect(text).toContain(expected);
 });
 
 test('list_files names a file whose name is not UTF-8', async () => {

@@ -4,6 +4,7 @@ import { FAILURES, textOf } from '../../shared/failures';
 import { getVaultPath } from '../vault/current-vault';
 import { validateVaultPath } from '../vault/files/path-validator';
 import { defineTool } from './define-tool';
+import { NOTHING_FOUND, otherCaseHint, withHints } from './search-hints';
 import { findFiles } from './search-threads';
 import { hintForGlob, searchPlaceOf, tryExpression, vaultGlobToRegex } from './search-walk';
 
@@ -11,7 +12,7 @@ const MAX_RESULTS = 200;
 
 const DESCRIPTION = `Fast file-path search across the vault by glob pattern.
 Returns file paths (relative to vault root) matching the pattern, sorted by most-recently-modified first.
-Supports: ** (any depth), * (within one dir level), ? (single char), {a,b} (alternation).
+Supports: ** (any depth), * (within one dir level), ? (single char), {a,b} (alternation). Case-sensitive: **/*.{jpg,JPG}
 Common patterns: "**/*.md" (all notes), "1. Project/**/*.md", "**/*.{ts,tsx}", "**/*.png"; "*.png" means the top folder only.
 Hidden folders are searched only when the pattern names them, e.g. ".marigrove/backups/**/*essay.md" for earlier texts of a note.
 Use this to find files by name/extension before reading or editing. Read-only.`;
@@ -40,12 +41,23 @@ export const globTool = defineTool({
     if (error) return { error };
     const glob = tryExpression(() => vaultGlobToRegex(pattern, getVaultPath()));
     if (glob instanceof Error) return { error: textOf(FAILURES.invalidGlob, { reason: glob.message }) };
-    const { paths, total } = await findFiles(
+    const { paths, total, otherCase } = await findFiles(
       await searchPlaceOf(getVaultPath(), fullPath, pattern),
       glob,
       MAX_RESULTS,
       signal,
     );
-    return { pattern, path, ...hintForGlob(pattern), matches: paths, total, truncated: total > MAX_RESULTS };
+    return {
+      pattern,
+      path,
+      ...withHints(
+        hintForGlob(pattern),
+        otherCaseHint(otherCase),
+        total + otherCase.length === 0 && NOTHING_FOUND,
+      ),
+      matches: paths,
+      total,
+      truncated: total > MAX_RESULTS,
+    };
   },
 });

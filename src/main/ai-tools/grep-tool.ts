@@ -4,6 +4,7 @@ import { FAILURES, textOf } from '../../shared/failures';
 import { getVaultPath } from '../vault/current-vault';
 import { validateVaultPath } from '../vault/files/path-validator';
 import { defineTool } from './define-tool';
+import { NOTHING_FOUND, withHints } from './search-hints';
 import { findLines } from './search-threads';
 import { hintForGlob, searchPlaceOf, tryExpression, vaultGlobToRegex } from './search-walk';
 
@@ -79,25 +80,33 @@ export const grepTool = defineTool({
     if (error) return { error };
     const filter = glob ? tryExpression(() => vaultGlobToRegex(glob, getVaultPath())) : undefined;
     const limit = Math.min(Math.max(Math.trunc(maxResults), 1), MAX_RESULTS);
-    const found = await findLines(
+    const { lines, isCut, named } = await findLines(
       await searchPlaceOf(getVaultPath(), fullPath, glob),
       { pattern: expression, glob: filter instanceof RegExp ? filter : undefined, limit },
       signal,
     );
-    const files = [...new Set(found.map(({ file }) => file))];
+    const files = [...new Set([...lines.map(({ file }) => file), ...named])];
     const checks = await Promise.all(files.map(validateVaultPath));
     const allowed = new Set(files.filter((_, index) => checks[index]?.valid)); // not the program's own keys
-    const shown = found.filter(({ file }) => allowed.has(file));
-    const lines = shown.map(({ file, line, content }) => `${file}:${line}: ${content.trim()}`);
+    const shown = lines.filter(({ file }) => allowed.has(file));
+    const withMatches = new Set(shown.map(({ file }) => file));
+    const filesWithMatchingName = named.filter((file) => allowed.has(file) && !withMatches.has(file));
+    const isNothing = shown.length + filesWithMatchingName.length === 0;
     return {
       pattern,
       path,
       glob: glob || null,
-      filesWithMatches: allowed.size,
+      filesWithMatches: withMatches.size,
       matchCount: shown.length,
-      truncated: found.length === limit,
-      ...hintForGlob(glob || '**'),
-      result: lines.join('\n'),
+      truncated: isCut,
+      ...withHints(
+        hintForGlob(glob || '**'),
+        isCut && `Only the first ${limit} lines, beginning with the newest files.`,
+        isNothing && NOTHING_FOUND,
+        isNothing && !caseInsensitive && 'Set caseInsensitive.',
+      ),
+      ...(filesWithMatchingName.length > 0 && { filesWithMatchingName }),
+      result: shown.map(({ file, line, content }) => `${file}:${line}: ${content.trim()}`).join('\n'),
     };
   },
 });

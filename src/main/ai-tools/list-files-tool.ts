@@ -1,14 +1,17 @@
-import { readdir, realpath, stat } from 'node:fs/promises';
-import { basename, join, relative } from 'node:path';
+import { stat } from 'node:fs/promises';
+import { basename } from 'node:path';
 
 import { Type } from 'typebox';
 
 import { FAILURES, textOf } from '../../shared/failures';
-import { getVaultPath, pathInVault } from '../vault/current-vault';
+import { localDay } from '../local-day';
+import { getVaultPath } from '../vault/current-vault';
 import { validateVaultPath } from '../vault/files/path-validator';
-import { withSlashes } from '../vault/files/vault-path';
 import { defineTool } from './define-tool';
-import { tryExpression, vaultGlobToRegex } from './search-walk';
+import type { FoundEntry } from './list-entries';
+import { otherCaseHint, withHints } from './search-hints';
+import { listEntries } from './search-threads';
+import { searchPlaceOf, tryExpression, vaultGlobToRegex } from './search-walk';
 
 const MAX_ENTRIES = 200;
 
@@ -37,73 +40,30 @@ export const listFilesTool = defineTool({
     if (!(await stat(fullPath)).isDirectory()) return { error: textOf(FAILURES.notAFolder) };
     const filter = glob ? tryExpression(() => vaultGlobToRegex(glob, getVaultPath())) : undefined;
     if (filter instanceof Error) return { error: textOf(FAILURES.invalidGlob, { reason: filter.message }) };
-    const found = await listDirectory(fullPath, { recursive, filter, signal });
-    const withPath = async (entry: FoundEntry) => ({
-      path: pathInVault(entry.path),
-      ...(await describe(entry)),
-    });
+    const place = await searchPlaceOf(getVaultPath(), fullPath);
+    const wanted = { glob: filter, isRecursive: recursive, limit: MAX_ENTRIES };
+    const { entries, total, otherCase } = await listEntries(place, wanted, signal);
     return {
       path: shownPath,
-      entries: await Promise.all(found.slice(0, MAX_ENTRIES).map(recursive ? withPath : describe)),
-      total: found.length,
-      truncated: found.length > MAX_ENTRIES,
-      hint: hintFor(found.length, !recursive && /[/\\]/.test(glob ?? '')),
+      entries: entries.map((entry) =>
+        recursive ? { path: entry.path, ...describe(entry) } : describe(entry),
+      ),
+      total,
+      truncated: total > MAX_ENTRIES,
+      ...withHints(
+        total > MAX_ENTRIES &&
+          `Only ${MAX_ENTRIES} of ${total} entries are listed, in no order. Use the tool glob, which begins with the newest files, or a narrower path.`,
+        !recursive &&
+          /[/\\]/.test(glob ?? '') &&
+          'Only this folder was listed. Set recursive for the folders below it, or use the tool glob.',
+        otherCaseHint(otherCase),
+      ),
     };
   },
 });
 
-/** Without it, a model takes a part of the files for all of them. */
-function hintFor(count: number, isCutToFolder: boolean): string | undefined {
-  if (count > MAX_ENTRIES) {
-    return `Only ${MAX_ENTRIES} of ${count} entries are listed, in no order. Use the tool glob, which begins with the newest files, or a narrower path.`;
-  }
-  return isCutToFolder
-    ? 'Only this folder was listed. Set recursive for the folders below it, or use the tool glob.'
-    : undefined;
-}
-
-interface FoundEntry {
-  path: string;
-  isFolder: boolean;
-}
-
-/** All folders and the files of which the name or the path matches, depth first. Hidden entries are skipped. */
-async function listDirectory(
-  root: string,
-  { recursive, filter, signal }: { recursive: boolean; filter?: RegExp; signal: AbortSignal },
-): Promise<FoundEntry[]> {
-  const found: FoundEntry[] = [];
-  const followed = new Set([await realpath(root)]); // symbolic links may form a cycle
-  const isWanted = (path: string) =>
-    !filter ||
-    [basename(path), withSlashes(relative(root, path)), pathInVault(path)].some((name) => filter.test(name));
-  const visit = async (folder: string) => {
-    signal.throwIfAborted();
-    for (const entry of await readdir(folder, { withFileTypes: true })) {
-      if (entry.name.startsWith('.')) continue;
-      const path = join(folder, entry.name);
-      const target = entry.isSymbolicLink() ? await stat(path).catch(() => undefined) : entry;
-      if (!target) continue; // a broken symbolic link
-      const isFolder = target.isDirectory();
-      if (isFolder || isWanted(path)) found.push({ path, isFolder });
-      if (!isFolder || !recursive) continue;
-      if (entry.isSymbolicLink()) {
-        const real = await realpath(path);
-        if (followed.has(real)) continue;
-        followed.add(real);
-      }
-      await visit(path).catch(() => signal.throwIfAborted()); // a folder without read permission counts as empty
-    }
-  };
-  await visit(root);
-  return found;
-}
-
-/** Without size and date when the system does not know the file by this name, which is then not UTF-8. */
-async function describe({ path, isFolder }: FoundEntry) {
+function describe({ path, isFolder, status }: FoundEntry) {
   const name = basename(path);
-  const type = isFolder ? 'dir' : 'file';
-  const status = await stat(path).catch(() => undefined);
-  const modified = status?.mtime.toISOString().slice(0, 10);
-  return isFolder ? { name, type, modified } : { name, type, size: status?.size, modified };
+  const modified = status && localDay(new Date(status.mtimeMs));
+  return isFolder ? { name, type: 'dir', modified } : { name, type: 'file', size: status?.size, modified };
 }

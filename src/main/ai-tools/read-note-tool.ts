@@ -13,6 +13,15 @@ import { seenFiles } from './seen-files';
 /** For memory: how much of it the model gets is decided by the limit for all tool results. */
 const MAX_CHARS = 1_000_000;
 const MAX_BYTES_PER_CHAR = 3;
+const MAX_UTF_16_BYTES = 20_000_000;
+
+/** A file with a NUL in its first bytes is no text. */
+const BINARY_CHECK_BYTES = 8000;
+/** Texts of Windows programs, by the mark at their beginning (BOM). */
+const UTF_16 = [
+  { mark: Buffer.from([0xff, 0xfe]), encoding: 'utf-16le' },
+  { mark: Buffer.from([0xfe, 0xff]), encoding: 'utf-16be' },
+];
 
 export const readNoteContentTool = defineTool({
   name: 'read_note_content',
@@ -44,6 +53,7 @@ export const readNoteContentTool = defineTool({
       if (!isRecord(error) || error.code !== 'ENOENT') throw error;
       throw errorOf(FAILURES.noNote, { path: path.trim() }, { cause: error });
     });
+    if (isOtherEncoding(rest)) throw errorOf(FAILURES.otherEncoding);
     const text = rest.slice(Math.max(firstCharacter - 1, 0));
     return { content: text.length > MAX_CHARS ? `${startOf(text, MAX_CHARS)}\n...(truncated)` : text };
   },
@@ -53,11 +63,31 @@ export const readNoteContentTool = defineTool({
 const readFrom = (path: string, firstLine: number): Promise<string> =>
   withPlainFile(path, async (file) => {
     const { size } = await file.stat();
+    const readAt = async (start: number, maxBytes: number) => {
+      const { buffer, bytesRead } = await file.read(Buffer.alloc(Math.min(size - start, maxBytes)), {
+        position: start,
+      });
+      return buffer.subarray(0, bytesRead);
+    };
+    const beginning = await readAt(0, BINARY_CHECK_BYTES);
+    const utf16 = UTF_16.find(({ mark }) => beginning.indexOf(mark) === 0);
+    if (utf16) {
+      const text = new TextDecoder(utf16.encoding).decode(await readAt(0, MAX_UTF_16_BYTES));
+      return text
+        .split('\n')
+        .slice(Math.max(firstLine - 1, 0))
+        .join('\n');
+    }
+    if (beginning.includes(0) || beginning.indexOf('%PDF-') === 0) throw errorOf(FAILURES.notText);
     const start = firstLine > 1 ? await findLine(file, firstLine) : 0;
-    const length = Math.min(size - start, (MAX_CHARS + 1) * MAX_BYTES_PER_CHAR);
-    const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, start);
-    return buffer.toString('utf8', 0, bytesRead);
+    return (await readAt(start, (MAX_CHARS + 1) * MAX_BYTES_PER_CHAR)).toString('utf8');
   });
+
+/** Whether most of the letters beyond ASCII cannot be read, and not only a damaged one. */
+function isOtherEncoding(text: string): boolean {
+  const unreadable = text.split('\uFFFD').length - 1;
+  return unreadable > 0 && unreadable * 2 > (text.match(/[^\0-\x7f]/g)?.length ?? 0);
+}
 
 /** The position of a line in bytes, or the end of a file that has fewer lines. */
 async function findLine(file: FileHandle, line: number): Promise<number> {

@@ -19,30 +19,58 @@ export const findFiles = (
   signal: AbortSignal,
 ): Promise<FoundFiles> => search(signal, ([thread]) => thread.ask('findFiles', place, glob, limit));
 
-/** The first lines that match, in the order in which the file system lists the files. */
-export const findLines = (
+export const listEntries = (
   place: SearchPlace,
-  { pattern, glob, limit }: { pattern: RegExp; glob?: RegExp; limit: number },
+  { glob, isRecursive, limit }: { glob?: RegExp; isRecursive: boolean; limit: number },
   signal: AbortSignal,
-): Promise<FoundLine[]> =>
-  search(signal, async ([walker, ...readers]) => {
-    await walker.ask('listFiles', place, glob);
-    const batches = prefetch(() => walker.ask('nextFiles')); // searching them starts before the directory walk ends
-    const found: FoundLine[][] = [];
-    let count = 0;
-    let next = 0;
-    const readBatches = async (reader: SearchThread) => {
-      for await (const batch of batches) {
-        const number = next++;
-        const lines = await reader.ask('findLines', place, batch, pattern, limit);
-        found[number] = lines;
-        count += lines.length;
-        if (count >= limit) return; // all earlier batches are already being searched
-      }
-    };
-    await Promise.all(readers.map(readBatches));
-    return found.flat().slice(0, limit);
+) => search(signal, ([thread]) => thread.ask('listEntries', place, glob, isRecursive, limit));
+
+export interface FoundText {
+  /** In the order in which the file system lists the files, or those of the newest files when there are too many. */
+  lines: FoundLine[];
+  isCut: boolean;
+  /** The newest files whose name matches. */
+  named: string[];
+}
+
+interface TextSearch {
+  pattern: RegExp;
+  glob?: RegExp;
+  limit: number;
+}
+
+const MAX_NAMED = 20;
+
+export const findLines = (place: SearchPlace, wanted: TextSearch, signal: AbortSignal): Promise<FoundText> =>
+  search(signal, async (threads) => {
+    const found = await findInOrder(threads, place, { ...wanted, isNewestFirst: false });
+    const isCut = found.length >= wanted.limit;
+    const lines = isCut ? await findInOrder(threads, place, { ...wanted, isNewestFirst: true }) : found;
+    return { lines, isCut, named: await threads[0].ask('namedFiles', place, MAX_NAMED) };
   });
+
+async function findInOrder(
+  [walker, ...readers]: ReturnType<typeof startThreads>,
+  place: SearchPlace,
+  { pattern, glob, limit, isNewestFirst }: TextSearch & { isNewestFirst: boolean },
+): Promise<FoundLine[]> {
+  await walker.ask('listFiles', place, { pattern, glob, isNewestFirst });
+  const batches = prefetch(() => walker.ask('nextFiles')); // searching them starts before the directory walk ends
+  const found: FoundLine[][] = [];
+  let count = 0;
+  let next = 0;
+  const readBatches = async (reader: SearchThread) => {
+    for await (const batch of batches) {
+      const number = next++;
+      const lines = await reader.ask('findLines', place, batch, pattern, limit);
+      found[number] = lines;
+      count += lines.length;
+      if (count >= limit) return; // all earlier batches are already being searched
+    }
+  };
+  await Promise.all(readers.map(readBatches));
+  return found.flat().slice(0, limit);
+}
 
 function startThread() {
   const thread = new Worker(scriptUrl);

@@ -9,6 +9,7 @@ import { APP_NAME, appFolders } from '../app-folders';
 import { setVaultPath } from '../vault/current-vault';
 import { globTool } from './glob-tool';
 import { grepTool } from './grep-tool';
+import { NOTHING_FOUND } from './search-hints';
 
 let vault = '';
 const write = (path: string, text: string, changedAt = 1_700_000_000) => {
@@ -86,7 +87,7 @@ test('grep answers the matching lines file by file', async () => {
     result: 'sub/b.md:1: todo',
   });
   // An invalid glob is ignored, and `maxResults` is at least 1.
-  expect(await call(grepTool, { pattern: 'TODO', glob: '{*}', maxResults: 0 })).toMatchObject({
+  expect(await call(grepTool, { pattern: 'TODO', glob: '[z-a]', maxResults: 0 })).toMatchObject({
     matchCount: 1,
     truncated: true,
     result: 'a.md:2: TODO: read',
@@ -102,6 +103,39 @@ test('a glob without a folder is answered with a hint, because it leaves out the
     const answer = await call(grepTool, { pattern: 'TODO', glob });
     expect([answer.matchCount, answer.hint], glob).toEqual([1, undefined]);
   }
+});
+
+test('both find names that macOS has written, and tell of files in another case', async () => {
+  const names = ['Café.md', '제주도 여행.md'].map((name) => name.normalize('NFD'));
+  for (const name of names) write(`sub/${name}`, 'trip');
+  write('sub/IMG_1.JPG', '');
+  for (const [index, pattern] of ['**/Café*', '**/*{제주도}*'].entries()) {
+    expect(await call(globTool, { pattern })).toMatchObject({ matches: [`sub/${names[index]}`] });
+    expect(await call(grepTool, { pattern: 'trip', glob: pattern })).toMatchObject({ matchCount: 1 });
+  }
+  expect(await call(globTool, { pattern: '**/*.jpg' })).toMatchObject({
+    total: 0,
+    hint: '1 more match in another case, such as "sub/IMG_1.JPG".',
+  });
+  expect(await call(globTool, { pattern: '**/*.png' })).toMatchObject({ hint: NOTHING_FOUND });
+});
+
+test('grep begins with the newest files when it finds too much, and also lists the files that are called so', async () => {
+  for (let day = 10; day < 40; day++) write(`diary/${day}.md`, 'Met Jonas', 1_700_000_000 + day);
+  write('People/Jonas.pdf', 'BT /F1');
+  write('People/old JONAS.md', '', 1_600_000_000);
+  const found = await call(grepTool, { pattern: 'Jonas', maxResults: 2 });
+  expect(found).toMatchObject({
+    truncated: true,
+    hint: 'Only the first 2 lines, beginning with the newest files.',
+    filesWithMatchingName: ['People/Jonas.pdf', 'People/old JONAS.md'],
+    result: 'diary/39.md:1: Met Jonas\ndiary/38.md:1: Met Jonas',
+  });
+  const named = await call(grepTool, { pattern: 'jonas$' });
+  expect(named).toMatchObject({ matchCount: 0, filesWithMatchingName: ['People/old JONAS.md'] });
+  expect(named.hint).toBeUndefined();
+  const hint = `${NOTHING_FOUND} Set caseInsensitive.`;
+  expect(await call(grepTool, { pattern: 'plumber' })).toMatchObject({ matchCount: 0, hint });
 });
 
 test('grep knows Unicode classes, and finds nothing in pictures', async () => {
@@ -161,7 +195,7 @@ test('grep keeps the order and the count over many files and long ones', async (
 
 test.each([
   [globTool, { pattern: ' ' }, 'pattern is empty'],
-  [globTool, { pattern: '{*}' }, /^invalid glob pattern: Invalid regular expression/],
+  [globTool, { pattern: '[z-a]' }, /^invalid glob pattern: Invalid regular expression/],
   [globTool, { pattern: '*', path: '../' }, 'Path outside vault'],
   [grepTool, { pattern: '' }, 'pattern is empty'],
   [grepTool, { pattern: '(' }, /^invalid regex: Invalid regular expression/],

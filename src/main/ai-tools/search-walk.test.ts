@@ -13,6 +13,8 @@ test.each([
   ['1. Project/**', ['1. Project/a/b.md'], ['1x Project/a.md']],
   ['[abc].md', ['a.md'], ['d.md']],
   ['a{b[.md', ['a{b[.md'], ['ab.md']],
+  ['**/[draft] Soup.md', ['sub/[draft] Soup.md', 'd Soup.md'], ['x Soup.md']],
+  ['{IMG*,img_?}.{jpg,JPG}', ['IMG_0001.JPG', 'img_1.jpg'], ['img_22.jpg', 'sub/IMG_1.jpg']],
 ])('%s', (pattern, matching, others) => {
   const glob = globToRegex(pattern);
   expect([...matching, ...others].filter((path) => glob.test(path))).toEqual(matching);

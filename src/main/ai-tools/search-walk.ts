@@ -3,6 +3,7 @@ import { stat } from 'node:fs/promises';
 import { basename, dirname, join, relative } from 'node:path';
 
 import { listFolder } from '../../platform/files';
+import { escapeForRegExp } from '../../shared/escape-for-reg-exp';
 import { withSlashes } from '../vault/files/vault-path';
 import type { SearchPlace } from './search-worker';
 
@@ -80,23 +81,27 @@ export async function searchPlaceOf(vaultPath: string, fullPath: string, glob = 
 
 const GLOB_TOKENS = /\*\*\/|\*\*|\*|\?|\{(?<options>[^}]*)\}|\[[^\]]*\]|[^]/g;
 
-/** Converts a glob to a regular expression that matches whole paths. Throws when the glob is invalid. */
+/** Converts a glob to a regular expression that matches whole paths, in the usual spelling (`normalize`). Throws when the glob is invalid. */
 export function globToRegex(pattern: string): RegExp {
   const simple = pattern
+    .normalize()
     .replaceAll('\\', '/')
     .replace(/\*{3,}/g, '**') // several in a row mean the same as one, but would take very long
     .replace(/(?:\*\*\/){2,}/g, '**/');
-  const source = simple.replace(GLOB_TOKENS, (token, options?: string) => {
-    if (options !== undefined) return `(?:${options.split(',').map(escapeRegex).join('|')})`;
+  return new RegExp(`^${sourceOf(simple)}$`, 's');
+}
+
+const sourceOf = (pattern: string): string =>
+  pattern.replace(GLOB_TOKENS, (token, options?: string) => {
+    if (options !== undefined) return `(?:${options.split(',').map(sourceOf).join('|')})`;
     if (token === '**/') return '(?:.*/)?';
     if (token === '**') return '.*';
     if (token === '*') return '[^/]*';
     if (token === '?') return '[^/]';
     if (token === '[') return '\\[';
-    return token.startsWith('[') ? token : escapeRegex(token);
+    // "[draft] Soup.md" is also the name of a file.
+    return token.startsWith('[') ? `(?:${token}|${escapeForRegExp(token)})` : escapeRegex(token);
   });
-  return new RegExp(`^${source}$`, 's');
-}
 
 /** Like `globToRegex`, for paths relative to the vault root. The glob may begin with the full path of the vault. */
 export function vaultGlobToRegex(pattern: string, vaultPath: string): RegExp {
@@ -105,12 +110,10 @@ export function vaultGlobToRegex(pattern: string, vaultPath: string): RegExp {
 }
 
 /** Added to an answer, because models write "*.md" for all notes and would report that there are none in the folders. */
-export const hintForGlob = (pattern: string): { hint?: string } =>
+export const hintForGlob = (pattern: string): string | undefined =>
   /\/|\*\*/.test(pattern.replaceAll('\\', '/'))
-    ? {}
-    : {
-        hint: `"${pattern}" finds files in the top folder of the vault only. For all folders use "**/${pattern}".`,
-      };
+    ? undefined
+    : `"${pattern}" finds files in the top folder of the vault only. For all folders use "**/${pattern}".`;
 
 /** Escapes all special characters except * ? [ ]. */
 export const escapeRegex = (text: string): string => text.replace(/[.+^${}()|\\]/g, '\\$&');

@@ -1,6 +1,7 @@
-import { closeSync, openSync, readSync } from 'node:fs';
+import { closeSync, openSync, readSync, statSync } from 'node:fs';
 
 import { answerRequests } from '../../platform/threads';
+import { listEntries, matchesEntry } from './list-entries';
 import { collectVaultFiles, walkVaultFiles } from './search-walk';
 
 /** The folder to search, and the prefix that makes the paths found there relative to the vault root. */
@@ -17,6 +18,8 @@ export interface FoundFiles {
   /** The newest first. */
   paths: string[];
   total: number;
+  /** Files that match but for upper and lower case. */
+  otherCase: string[];
 }
 
 export interface FoundLine {
@@ -40,23 +43,58 @@ const MAX_LINE_CHARS = 100_000;
 
 /** The batches that are still to be handed out. */
 let batches: Iterator<string, undefined>;
+/** The listed files whose own name matches the pattern. */
+let named: string[] = [];
 
 const tasks = {
   findFiles({ root, prefix, ...place }: SearchPlace, glob: RegExp, limit: number): FoundFiles {
-    const files = collectVaultFiles(root, (path) => matches(glob, prefix, path), place);
-    files.sort((a, b) => b.mtimeMs - a.mtimeMs);
+    const { isWanted, otherCase } = filterFor(glob, (one, path) => matches(one, prefix, path));
+    const files = newestFirst(collectVaultFiles(root, isWanted, place));
     return {
       paths: files.slice(0, limit).map(({ relativePath }) => prefix + relativePath),
       total: files.length,
+      otherCase,
     };
   },
 
-  /** Begins to list the files for `findLines`; `nextFiles` then returns one batch after another. */
-  listFiles({ root, prefix, fileName, included }: SearchPlace, glob?: RegExp): void {
-    const files = fileName ? [fileName] : walkVaultFiles(root, included);
-    batches = batchesOf(files, (path) => !glob || matches(glob, prefix, path));
+  listEntries(place: SearchPlace, glob: RegExp | undefined, isRecursive: boolean, limit: number) {
+    const { isWanted, otherCase } = filterFor(glob, (one, path) => matchesEntry(one, place.prefix, path));
+    return { ...listEntries(place, { isRecursive, limit, isWanted }), otherCase };
+  },
+
+  /**
+   * Begins to list the files for `findLines`; `nextFiles` then returns one batch after another. In the order of the file
+   * system, which needs no look at each file, or the newest first.
+   */
+  listFiles(
+    { root, prefix, fileName, included }: SearchPlace,
+    { pattern, glob, isNewestFirst }: { pattern: RegExp; glob?: RegExp; isNewestFirst: boolean },
+  ): void {
+    const isWanted = (path: string) => !glob || matches(glob, prefix, path);
+    const inName = new RegExp(pattern, [...new Set(`${pattern.flags}i`)].join(''));
+    const isListed = (path: string) => {
+      if (!isWanted(path)) return false;
+      if (inName.test(titleOf(path))) named.push(path);
+      return true;
+    };
+    named = [];
+    if (isNewestFirst) {
+      const files = newestFirst(collectVaultFiles(root, isListed, { fileName, included }));
+      batches = batchesOf(files.map(({ relativePath }) => relativePath));
+    } else batches = batchesOf(fileName ? [fileName] : walkVaultFiles(root, included), isListed);
   },
   nextFiles: (): string | undefined => batches.next().value,
+
+  /** Of the files that have been listed, the newest ones whose name matches the pattern. */
+  namedFiles({ root, prefix }: SearchPlace, limit: number): string[] {
+    const files = named.flatMap((path) => {
+      const status = statSync(`${root}/${path}`, { throwIfNoEntry: false });
+      return status ? { path: prefix + path, mtimeMs: status.mtimeMs } : [];
+    });
+    return newestFirst(files)
+      .slice(0, limit)
+      .map(({ path }) => path);
+  },
 
   findLines({ root, prefix }: SearchPlace, batch: string, pattern: RegExp, limit: number): FoundLine[] {
     const found: FoundLine[] = [];
@@ -80,11 +118,30 @@ export type SearchTasks = typeof tasks;
 
 /** Models write a glob relative to the vault root, or to the folder that they search. */
 const matches = (glob: RegExp, prefix: string, path: string): boolean =>
-  glob.test(path) || (prefix !== '' && glob.test(prefix + path));
+  glob.test(path.normalize()) || (prefix !== '' && glob.test((prefix + path).normalize()));
+
+/** Most cameras write "IMG_1.JPG", and globs heed upper and lower case. */
+function filterFor(glob: RegExp | undefined, isMatch: (glob: RegExp, path: string) => boolean) {
+  const otherCase: string[] = [];
+  const anyCase = glob && new RegExp(glob, `${glob.flags}i`);
+  const isWanted = (path: string): boolean => {
+    if (!glob || !anyCase || isMatch(glob, path)) return true;
+    if (isMatch(anyCase, path)) otherCase.push(path);
+    return false;
+  };
+  return { isWanted, otherCase };
+}
+
+const newestFirst = <File extends { mtimeMs: number }>(files: File[]): File[] =>
+  files.toSorted((a, b) => b.mtimeMs - a.mtimeMs);
+
+/** The name of a file as people see it. macOS writes "ü" as two characters. */
+const titleOf = (path: string): string =>
+  path.slice(path.lastIndexOf('/') + 1, path.endsWith('.md') ? -'.md'.length : undefined).normalize();
 
 function* batchesOf(
   files: Iterable<string>,
-  isWanted: (path: string) => boolean,
+  isWanted: (path: string) => boolean = () => true,
 ): Generator<string, undefined> {
   let batch: string[] = [];
   for (const path of files) {
