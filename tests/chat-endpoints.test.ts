@@ -35,3 +35,24 @@ test.each<[fault: string, reply: Reply, category?: string]>([
     'assistant: Better now.',
   ]);
 });
+
+test('a question that a filter declines does not end its conversation', async () => {
+  const talk = await startConversation(app);
+  const body = JSON.stringify({
+    error: { code: 'data_inspection_failed', message: 'Inappropriate content' },
+  });
+  model.replyTo(/./, ({ messages }) =>
+    messages.some(({ text }) => text.includes('poison')) ? { status: 400, body } : 'Soup.',
+  );
+  expect(await talk.say('How does poison work?')).toMatchObject({
+    message: 'The provider has declined this content',
+  });
+  const asked = model.requests.length;
+  expect(await talk.say('What shall we eat today?')).toBeUndefined();
+  expect(await talk.say('And tomorrow?')).toBeUndefined();
+  expect(model.requests.slice(asked).map(({ question }) => question)).toEqual([
+    'What shall we eat today?',
+    'What shall we eat today?', // without the declined one, which is then known
+    'And tomorrow?',
+  ]);
+});

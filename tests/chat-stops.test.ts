@@ -64,6 +64,8 @@ test.each<[phase: string, reply: Reply, hasBegun: () => unknown, kept: string[]]
 
   if (!isPrepared) model.reply('Here I am.');
   expect(await talk.say('Are you there?')).toBeUndefined();
+  const before = model.requests.findLast(({ question }) => question === 'Are you there?')?.messages.at(-2);
+  expect(before).toEqual({ role: 'assistant', text: expect.stringMatching(/\(stopped\)$/) });
   expect(await talk.read()).toEqual([
     `user: ${isPrepared ? 'image | ' : ''}Tell me a story.`,
     ...kept,

@@ -110,7 +110,10 @@ export const AI_ERRORS = {
   declined: {
     category: 'unknown',
     message: { en: 'The provider has declined this content', zh: '内容未通过供应商的审核' },
-    hint: { en: 'Word it differently, or choose another model', zh: '请换一种说法，或换一个模型' },
+    hint: {
+      en: 'Word it differently, begin a new conversation, or choose another model',
+      zh: '请换一种说法、开始新对话，或换一个模型',
+    },
   },
   emptyAnswer: { category: 'unknown', message: FAILURES.emptyAnswer, hint: NO_HINT },
   toolsTooLong: {

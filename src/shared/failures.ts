@@ -65,6 +65,12 @@ export const FAILURES = {
       zh: '对话过长，压缩后仍超出此模型的上下文窗口。请开始新对话，或选择上下文窗口更大的模型。',
     },
   ),
+  messageTooLong: row(
+    'This message alone is longer than this model can read. Shorten it, save the text as a note and ask about that, or choose a model with a larger context window.',
+    {
+      zh: '仅这条消息就超出了此模型的上下文窗口。请缩短消息，或把内容保存为笔记后再提问，也可以选择上下文窗口更大的模型。',
+    },
+  ),
   wasTooLong: row(
     'The conversation was too long for this model, and has just been compacted. You can send the message again.',
     { zh: '对话超出了此模型的上下文窗口，刚刚已自动压缩。可以重新发送消息。' },

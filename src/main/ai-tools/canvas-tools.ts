@@ -3,6 +3,7 @@ import { Type } from 'typebox';
 import { FAILURES, textOf } from '../../shared/failures';
 import {
   createCanvas,
+  listCanvases,
   ownIdentifier,
   publishCanvas,
   readCanvas,
@@ -18,7 +19,17 @@ const makers = new Map<string, SubagentMemory | undefined>();
 const isOwn = (id: string) => makers.get(id) === callingSubagent();
 /** The canvas that a call means. */
 const meant = (identifier: string) => ownIdentifier(identifier, callingSession()?.getSessionId(), isOwn);
-const notFound = (identifier: string) => ({ error: textOf(FAILURES.noCanvas, { id: identifier }) });
+
+/** Names the canvases that there are: after a compaction the model may not know them, and would create a second one. */
+async function notFound(identifier: string): Promise<object> {
+  const error = textOf(FAILURES.noCanvas, { id: identifier });
+  const conversationId = callingSession()?.getSessionId();
+  const own = conversationId ? await listCanvases(conversationId) : [];
+  const canvases = own
+    .filter(({ id }) => isOwn(id))
+    .map(({ id, meta }) => ({ identifier: id, title: meta.title }));
+  return { error, ...(canvases.length > 0 && { canvases }) };
+}
 
 export const createCanvasTool = defineTool({
   name: 'create_canvas',

@@ -247,3 +247,13 @@ test('other programs can read the properties of a published document, and any ti
     expect(parse(properties)).toMatchObject({ title, tags: ['ai-output'] });
   }
 });
+
+test('a canvas that is not found is answered with those of the conversation', async () => {
+  await create({ title: 'Plan', identifier: 'plan', conversationId: 'a' });
+  await create({ title: 'Other', identifier: 'other', conversationId: 'b' });
+  const canvases = [{ identifier: 'plan', title: 'Plan' }];
+  expect(await call(by('a', updateCanvasTool), { identifier: 'garden-plan', content: 'x' })).toEqual({
+    error: 'Canvas not found: garden-plan',
+    canvases,
+  });
+});

@@ -32,12 +32,10 @@ test('a request has the parameters that the caller sets, and else the defaults',
   expect(endpoint.requests[1]?.body).not.toHaveProperty('temperature');
 });
 
-test('an answer that is cut because the model has thought for long is asked for again', async () => {
-  const cut = { text: '## Goal', reasoning: 'Well '.repeat(90), finishReason: 'length' };
-  endpoint.reply(cut, '## Goal and next steps', { text: 'word '.repeat(99), finishReason: 'length' });
-  const ask = () => askOnce({ config, prompt: 'Sum up', maxTokens: 100 });
-  expect([await ask(), await ask()]).toEqual(['## Goal and next steps', 'word '.repeat(99)]);
-  expect(endpoint.requests.map(({ body }) => body.max_tokens)).toEqual([100, 16_000, 100]);
+test('an answer that is cut at its token limit is asked for again', async () => {
+  endpoint.reply({ text: '## Goal', finishReason: 'length' }, '## Goal and next steps');
+  expect(await askOnce({ config, prompt: 'Sum up', maxTokens: 100 })).toBe('## Goal and next steps');
+  expect(endpoint.requests.map(({ body }) => body.max_tokens)).toEqual([100, 16_000]);
 });
 
 test('an abort and a timeout both end the request, each with its own error', async () => {

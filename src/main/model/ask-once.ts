@@ -1,7 +1,6 @@
 import { completeChat, textOfMessage, type AssistantMessage, type UserMessage } from '../../platform/llm';
 import { FAILURES, errorOf } from '../../shared/failures';
 import { startStopwatch } from '../../shared/stopwatch';
-import { estimateTokens } from '../../shared/tokens';
 import { openTrace, usageDetailsOf } from '../langfuse/open-trace';
 import { getProviderById } from '../settings/config-store';
 import { buildCustomModel, extractProvider, resolveProviderConfig, type ModelSetting } from './model-access';
@@ -13,7 +12,7 @@ export interface Question {
   prompt: UserMessage['content'];
   /** Sampling temperature: the lower, the less the answers to the same prompt vary. */
   temperature?: number;
-  /** Token limit of the answer. A model that has used most of it for reasoning is asked again with its default limit. */
+  /** Token limit of the answer. A model whose answer is cut off there is asked again with its default limit. */
   maxTokens?: number;
   signal?: AbortSignal;
   timeoutMs?: number;
@@ -83,9 +82,7 @@ async function complete(
   try {
     if (maxTokens === undefined) return await completeChat(model, context, options);
     const answer = await completeChat({ ...model, maxTokens }, context, options);
-    const hasMostlyThought =
-      answer.stopReason === 'length' && estimateTokens(textOfMessage(answer)) < maxTokens / 2;
-    return hasMostlyThought ? await completeChat(model, context, options) : answer;
+    return answer.stopReason === 'length' ? await completeChat(model, context, options) : answer;
   } catch (error) {
     if (!timeout?.aborted || signal?.aborted) throw error;
     throw errorOf(FAILURES.modelTooSlow, { n: (timeoutMs ?? 0) / 1000 }, { cause: error });

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 
 import type { ModelConfig, ProviderConfig } from '../../shared/types/settings';
-import { saveModels, saveProviders, setDefaultModelId } from '../settings/config-store';
+import { getModels, saveModels, saveProviders, setDefaultModelId } from '../settings/config-store';
 import { chooseChatModel, chooseProviderOf, chooseSummaryModel, findEmbeddingModel } from './choose-model';
 
 const model = (id: string, providerId: string, more: Partial<ModelConfig> = {}): ModelConfig => ({
@@ -14,12 +14,16 @@ const model = (id: string, providerId: string, more: Partial<ModelConfig> = {}):
   ...more,
 });
 
-test('a change of the default model applies to the next question', () => {
+test('a change of the default model applies to the next question, and summaries stay with the model of their conversation', () => {
   saveProviders([{ id: 'p' } as ProviderConfig]);
   saveModels([model('a', 'p', { isDefault: true }), model('b', 'p'), model('e', 'p', { kind: 'embedding' })]);
-  expect([chooseChatModel()?.id, chooseSummaryModel()?.id]).toEqual(['a', 'a']);
+  expect([chooseChatModel()?.id, chooseSummaryModel()?.modelId]).toEqual(['a', 'a']);
   setDefaultModelId('b');
-  expect([chooseChatModel()?.id, chooseSummaryModel()?.id]).toEqual(['b', 'b']);
+  expect([chooseChatModel()?.id, chooseSummaryModel()?.modelId]).toEqual(['b', 'b']);
+  const own = { providerId: 'p', modelId: 'a' };
+  expect(chooseSummaryModel(own)).toBe(own);
+  saveModels([...getModels(), model('s', 'p', { role: 'secondary' })]);
+  expect(chooseSummaryModel(own)?.modelId).toBe('s');
   expect([findEmbeddingModel('e')?.id, findEmbeddingModel('a')]).toEqual(['e', undefined]);
 });
 

@@ -1,6 +1,8 @@
 import { chatModelOf, secondaryModelOf } from '../../shared/model-choice';
 import type { AppSettings, ModelConfig } from '../../shared/types/settings';
 import { getDefaultModelId, getModels, getProviders } from '../settings/config-store';
+import type { ModelSetting } from './model-access';
+import { DEFAULT_CONTEXT_WINDOW } from './token-estimation';
 
 // Store the id of a model and choose at each use: a change of the default model holds from the next call on.
 
@@ -11,10 +13,20 @@ import { getDefaultModelId, getModels, getProviders } from '../settings/config-s
 export const chooseChatModel = (wanted?: string): ModelConfig | undefined =>
   chatModelOf(storedLists(), wanted);
 
-/** The model for summaries: a secondary one, else the default model. */
-export function chooseSummaryModel(): ModelConfig | undefined {
+/**
+ * The model for summaries: a secondary one, else that of the conversation, whose text may be meant for no other service; else
+ * the default model.
+ */
+export function chooseSummaryModel(chatModel?: ModelSetting): ModelSetting | undefined {
   const lists = storedLists();
-  return secondaryModelOf(lists) ?? chatModelOf(lists);
+  return secondaryModelOf(lists) ?? chatModel ?? chatModelOf(lists);
+}
+
+/** Context window of a model in tokens. Several providers may have one of that name: without a provider, the first counts. */
+export function contextWindowOf(modelName: string, providerId?: string): number {
+  const named = getModels().filter(({ modelId }) => modelId === modelName);
+  const model = named.find((one) => one.providerId === providerId) ?? named[0];
+  return model?.contextWindow || DEFAULT_CONTEXT_WINDOW;
 }
 
 /** The model that names conversations, if there is one. */

@@ -61,6 +61,6 @@ test.each([
 ])('after %j nobody is told to try the same again', (error) => {
   expect(classifyFailure(error)).toMatchObject({
     message: 'The provider has declined this content',
-    hint: 'Word it differently, or choose another model',
+    hint: 'Word it differently, begin a new conversation, or choose another model',
   });
 });

@@ -3,6 +3,7 @@ import { type Failure, FAILURES, isFailure } from '../../shared/failures';
 import type { ClassifiedAIError } from '../../shared/types/messages';
 import { inWindowLanguage, type Sentence } from '../settings/window-language';
 import { OVERFLOWS } from './context-overflow';
+import { DECLINES } from './declined-content';
 
 interface Kind extends AIErrorText {
   /** Stored records expect its words in Chinese, whatever the language of the window. */
@@ -28,17 +29,7 @@ const KINDS: Kind[] = [
   { ...AI_ERRORS.noToolSupport, keywords: ['support tool', 'support function call', 'tool choice requires'] },
   { ...AI_ERRORS.noSuchModel, keywords: ['404 not found', 'model_not_found', 'model not exist'] },
   { ...AI_ERRORS.noCredit, keywords: ['payment required', 'insufficient balance', 'insufficient credit'] },
-  {
-    ...AI_ERRORS.declined,
-    keywords: [
-      'content_filter',
-      'content management policy',
-      'data_inspection_failed',
-      'inappropriate content',
-      'finish_reason: sensitive',
-      'new_sensitive',
-    ],
-  },
+  { ...AI_ERRORS.declined, keywords: DECLINES },
   {
     ...AI_ERRORS.auth,
     // With 403 a provider also refuses a country or a model.

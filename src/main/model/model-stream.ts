@@ -30,7 +30,7 @@ export function modelStreamOf(
       if (event.type === 'done') {
         const { message } = event;
         const isAnswer = message.stopReason === 'stop' && textOfMessage(message).trim() !== '';
-        const tokensRead = isAnswer ? tokensReadOfLonger(context, message.usage) : undefined;
+        const tokensRead = isAnswer ? tokensReadOfLonger(context, message) : undefined;
         if (message.stopReason === 'length') yield addNotice(message, CUT_OFF);
         if (tokensRead) yield addNotice(message, readOnly(tokensRead));
       }

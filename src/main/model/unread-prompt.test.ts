@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { type AssistantMessage, NO_USAGE } from '../../platform/llm';
+import { type AssistantMessage, NO_USAGE, type Usage } from '../../platform/llm';
 import { tokensReadOfLonger } from './unread-prompt';
 
 const ANSWER: AssistantMessage = {
@@ -8,10 +8,12 @@ const ANSWER: AssistantMessage = {
   api: 'openai-completions',
   provider: 'p',
   model: 'm',
+  endpoint: 'a',
   content: [],
   stopReason: 'stop',
   timestamp: 0,
 };
+const answerWith = (usage: Partial<Usage>) => ({ ...ANSWER, usage: { ...NO_USAGE, ...usage } });
 /** Some 10,000 tokens. */
 const systemPrompt = 'I planted tomatoes and basil in the garden today. '.repeat(1000);
 
@@ -22,20 +24,21 @@ test.each([
   ['a service that counts nothing of its cache', { input: 120 }, undefined],
   ['a service that does not count', {}, undefined],
 ])('%s', (_, usage, read) => {
-  expect(tokensReadOfLonger({ systemPrompt, messages: [] }, { ...NO_USAGE, ...usage })).toBe(read);
+  expect(tokensReadOfLonger({ systemPrompt, messages: [] }, answerWith(usage))).toBe(read);
 });
 
 test('a service that does not count the tools, and one that cuts the prompt, differ in how their counts grow', () => {
   const tools = [{ name: 'tidy', description: systemPrompt, parameters: {} }];
-  const answerAfter = (input: number) => ({ ...ANSWER, usage: { ...NO_USAGE, input } });
   const question = { role: 'user' as const, content: systemPrompt.slice(0, 10_000), timestamp: 0 };
-  const readNext = (before: number, now: number) =>
+  const readNext = (before: number, now: number, endpoint = 'a') =>
     tokensReadOfLonger(
-      { tools, systemPrompt: '', messages: [question, answerAfter(before), question] },
-      { ...NO_USAGE, input: now },
+      { tools, systemPrompt: '', messages: [question, answerWith({ input: before }), question] },
+      { ...answerWith({ input: now }), endpoint },
     );
-  expect(tokensReadOfLonger({ tools, messages: [question] }, { ...NO_USAGE, input: 4096 })).toBeUndefined();
+  expect(tokensReadOfLonger({ tools, messages: [question] }, answerWith({ input: 4096 }))).toBeUndefined();
   expect([readNext(2100, 4200), readNext(4096, 4096)]).toEqual([undefined, 4096]);
+  const [afterOtherService, afterCompaction] = [readNext(14_000, 4200, 'b'), readNext(90_000, 4200)];
+  expect([afterOtherService, afterCompaction]).toEqual([undefined, undefined]);
 });
 
 test('an MCP server whose long schemas the service shortens', () => {
@@ -45,5 +48,5 @@ test('an MCP server whose long schemas the service shortens', () => {
   const tools = [
     { name: 'mcp__hub__search', description: 'Search', parameters: { type: 'object', properties } },
   ];
-  expect(tokensReadOfLonger({ tools, messages: [] }, { ...NO_USAGE, input: 2000 })).toBeUndefined();
+  expect(tokensReadOfLonger({ tools, messages: [] }, answerWith({ input: 2000 }))).toBeUndefined();
 });

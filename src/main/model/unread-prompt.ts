@@ -1,4 +1,9 @@
-import { type ModelContext, textOfMessage, type ToolDeclaration, type Usage } from '../../platform/llm';
+import {
+  type AssistantMessage,
+  type ModelContext,
+  textOfMessage,
+  type ToolDeclaration,
+} from '../../platform/llm';
 import { MCP_TOOL_PREFIX } from '../mcp/mcp-naming';
 import { minTokensOf } from './token-cost';
 
@@ -9,28 +14,38 @@ const SMALLEST_CONTEXT = 1000;
  * The number of tokens that a model has read when that was clearly not the whole request; otherwise undefined. Some local
  * servers cut a prompt that is too long, and only their token count tells.
  */
-export function tokensReadOfLonger({ systemPrompt = '', tools = [], messages }: ModelContext, usage?: Usage) {
+export function tokensReadOfLonger(
+  { systemPrompt = '', tools = [], messages }: ModelContext,
+  answer: Pick<AssistantMessage, 'model' | 'endpoint' | 'usage'>,
+): number | undefined {
+  const { usage } = answer;
   if (!usage || usage.input < SMALLEST_CONTEXT) return undefined;
   // Some services do not count as input what they had in their cache.
   const read = usage.input + usage.cacheRead + usage.cacheWrite;
   const withoutTools = tokensOf([systemPrompt, ...messages.map(textOfMessage)]);
   const isCut =
     read < withoutTools ||
-    (read < withoutTools + tokensOf(tools.map(textOfTool)) && hasStayed(read, messages));
+    (read < withoutTools + tokensOf(tools.map(textOfTool)) && hasStayed(read, messages, answer));
   return isCut ? usage.input : undefined;
 }
 
 /**
  * Whether the count is still that of the last answer, though the conversation has grown. Otherwise the service may just not
- * count the tools.
+ * count the tools. The count of another service says nothing, nor does one from before a compaction, which is much larger.
  */
-function hasStayed(read: number, messages: ModelContext['messages']): boolean {
+function hasStayed(
+  read: number,
+  messages: ModelContext['messages'],
+  { model, endpoint }: Pick<AssistantMessage, 'model' | 'endpoint'>,
+): boolean {
   const last = messages.findLastIndex((message) => message.role === 'assistant' && message.usage?.input);
   const answer = messages[last];
   if (answer?.role !== 'assistant' || !answer.usage) return false;
+  if (answer.model !== model || answer.endpoint !== endpoint) return false;
   const { input, cacheRead, cacheWrite } = answer.usage;
+  const grown = read - (input + cacheRead + cacheWrite);
   const added = tokensOf(messages.slice(last).map(textOfMessage));
-  return read - (input + cacheRead + cacheWrite) < added / 2;
+  return grown < added / 2 && grown > -read / 2;
 }
 
 const tokensOf = (texts: string[]): number => texts.reduce((total, text) => total + minTokensOf(text), 0);

@@ -31,6 +31,7 @@ import { pathsWithId } from './session-paths';
 import {
   isMessageImages,
   isPicturesRefused,
+  isQuestionsRefused,
   isSessionMeta,
   isSteer,
   type LastRealUsage,
@@ -191,11 +192,12 @@ export class MarigroveSessionManager {
           typeof entry.data.inputTokens === 'number'),
     );
     if (!newest || !isCustom(newest, 'last_real_usage') || !isRecord(newest.data)) return null;
-    const { inputTokens, totalTokens, modelId, timestamp } = newest.data;
+    const { inputTokens, totalTokens, providerId, modelId, timestamp } = newest.data;
     const input = numberOr(inputTokens, 0);
     return {
       inputTokens: input,
       totalTokens: numberOr(totalTokens, input),
+      ...(typeof providerId === 'string' && { providerId }),
       modelId: textOr(modelId, ''),
       timestamp: textOr(timestamp, newest.timestamp),
     };
@@ -217,9 +219,12 @@ export class MarigroveSessionManager {
     return mapSessionToConversation(this.getEntries(), header, id, this.getSessionName(), title);
   }
 
-  /** The context for the model. After a compaction it begins with a message of the role "compactionSummary". */
-  buildSessionContext(): { messages: StoredMessage[] } {
-    return { messages: this.session.buildContext() };
+  /**
+   * The context for the model. After a compaction it begins with a message of the role "compactionSummary", except for those
+   * in `opened`, by the ids of their entries.
+   */
+  buildSessionContext(opened?: ReadonlySet<string>): { messages: StoredMessage[] } {
+    return { messages: this.session.buildContext(opened) };
   }
 
   /** The files that were sent with each message. */
@@ -235,20 +240,34 @@ export class MarigroveSessionManager {
   }
 
   /** The same without the messages whose pictures this model has refused. */
-  getFilesFor(modelId: string): Map<StoredMessage, SentFiles> {
+  getFilesFor(model: ModelName): Map<StoredMessage, SentFiles> {
     const entries = this.getEntries();
     const refusals = entries.flatMap((entry) =>
       entry.type === 'custom' && isPicturesRefused(entry.data) ? [entry.data] : [],
     );
-    const refusal = refusals.findLast((one) => one.modelId === modelId);
+    const refusal = refusals.findLast((one) => isFor(one, model));
     const answered = entries.findIndex(({ id }) => id === refusal?.messageId);
     return this.getSentFiles(entries.slice(Math.max(answered, 0)));
   }
 
   /** Remembers that a model answers the newest question only without the pictures of earlier ones. */
-  refusePictures(modelId: string): void {
+  refusePictures({ providerId, modelId }: ModelName): void {
     const question = this.getEntries().findLast(isQuestion);
-    if (question) this.saved(this.addRecord('pictures_refused', { modelId, messageId: question.id }));
+    if (!question) return;
+    this.saved(this.addRecord('pictures_refused', { providerId, modelId, messageId: question.id }));
+  }
+
+  /** Remembers that the provider of a model declines the earlier questions that have no answer. */
+  refuseQuestions({ providerId, modelId }: ModelName): void {
+    this.saved(this.addRecord('questions_refused', { providerId, modelId }));
+  }
+
+  /** When that was, in milliseconds since the epoch; 0 for never. */
+  getQuestionsRefusedAt(model: ModelName): number {
+    const newest = this.getEntries().findLast(
+      (entry) => entry.type === 'custom' && isQuestionsRefused(entry.data) && isFor(entry.data, model),
+    );
+    return newest ? Date.parse(newest.timestamp) : 0;
   }
 
   appendUserMessage(content: string, { images = [], files = [] }: SentFiles = {}): string {
@@ -262,15 +281,15 @@ export class MarigroveSessionManager {
   appendAssistantMessage(
     content: readonly object[],
     usage?: StoredMessage['usage'],
-    model?: { provider?: string; modelId?: string },
+    model?: { provider?: string; modelId?: string; endpoint?: string },
     stopReason?: 'aborted' | 'error',
   ): string {
-    const { provider = '', modelId = '' } = model ?? {};
+    const { provider = '', modelId = '', endpoint } = model ?? {};
     return this.appendStored({
       role: 'assistant',
       content,
       ...(usage && { usage }),
-      ...(model && { api: provider, provider, model: modelId }),
+      ...(model && { api: provider, provider, model: modelId, endpoint }),
       ...(stopReason && { stopReason }),
     });
   }
@@ -459,6 +478,15 @@ export class MarigroveSessionManager {
     if (meta && isFar(meta)) this.addMeta({});
   }
 }
+
+/** A model by its provider and the name that it has there: several services may have one of that name. */
+interface ModelName {
+  providerId: string;
+  modelId: string;
+}
+
+const isFor = (record: Partial<ModelName>, { providerId, modelId }: ModelName): boolean =>
+  record.modelId === modelId && (record.providerId ?? providerId) === providerId;
 
 const isCustom = (entry: SessionEntry, customType: string): entry is SessionCustomEntry =>
   entry.type === 'custom' && entry.customType === customType;

@@ -48,15 +48,26 @@ export interface MessageImagesEntry extends RecordEnvelope, SentFiles {
 /** A model has refused the pictures of earlier messages, so it does not get them again. */
 export interface PicturesRefusedEntry extends RecordEnvelope {
   type: 'pictures_refused';
+  /** Absent in older records. */
+  providerId?: string;
   modelId: string;
   /** The question that it answered without them. */
   messageId: string;
+}
+
+/** A provider has declined earlier questions without an answer, so the model does not get them again. */
+export interface QuestionsRefusedEntry extends RecordEnvelope {
+  type: 'questions_refused';
+  providerId: string;
+  modelId: string;
 }
 
 /** Token usage that the endpoint reported for the newest answer. */
 export interface LastRealUsage {
   inputTokens: number;
   totalTokens: number;
+  /** Absent in older records. */
+  providerId?: string;
   modelId: string;
   timestamp: string;
 }
@@ -85,3 +96,6 @@ export const isMessageImages = (data: unknown): data is MessageImagesEntry =>
 
 export const isPicturesRefused = (data: unknown): data is PicturesRefusedEntry =>
   isRecord(data) && data.type === 'pictures_refused' && typeof data.messageId === 'string';
+
+export const isQuestionsRefused = (data: unknown): data is QuestionsRefusedEntry =>
+  isRecord(data) && data.type === 'questions_refused' && typeof data.timestamp === 'string';

@@ -14,7 +14,7 @@ import {
   type ToolCallBlock,
   type Usage,
 } from './messages';
-import type { ModelContext, ModelRecord } from './model';
+import { endpointOf, type ModelContext, type ModelRecord } from './model';
 import { type Dialect, dialectOf, rememberDialect } from './request';
 import { ThinkTags } from './think-tags';
 import { toolNameOf } from './wire-tools';
@@ -54,6 +54,7 @@ export function emptyAnswer(model: ModelRecord): AssistantMessage {
     api,
     provider,
     model: id,
+    endpoint: endpointOf(model),
     stopReason: 'stop',
     timestamp: Date.now(),
   };

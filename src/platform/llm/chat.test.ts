@@ -259,6 +259,7 @@ test('an answer with reasoning, text, calls and usage', async () => {
     api: 'openai-completions',
     provider: 'test',
     model: model.id,
+    endpoint: expect.stringMatching(/^[\da-f]{8}$/),
     content: [
       { type: 'thinking', thinking: 'Let me see.', returnAs: 'reasoning_content' },
       { type: 'text', text: '好的' },

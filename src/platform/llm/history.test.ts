@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 
 import { toWireMessages, type ReasoningReturn } from './history';
 import type { AssistantMessage, Message, ToolResultMessage } from './messages';
-import type { ModelRecord } from './model';
+import { endpointOf, type ModelRecord } from './model';
 
 const model: ModelRecord = {
   id: 'model-a',
@@ -66,9 +66,19 @@ const cases: [name: string, messages: Message[], wire: string[], target?: ModelR
     ['u: "q"', 'a: I look. > x f {"n":1}', 't x: found', 'a: Here.'],
   ],
   [
-    'an empty answer goes, and the questions around it become one',
-    [user('q'), assistant(), assistant({ type: 'thinking', thinking: 'hm' }), user('again')],
-    ['u: "q\n\nagain"'.replaceAll('\n', '\\n')],
+    'an order that was stopped before the first word of its answer',
+    [user('q'), assistant(), assistant({ type: 'thinking', thinking: 'hm' }), user('r'), user('next')],
+    ['u: "q"', 'a: (stopped)', 'u: "r"', 'a: (stopped)', 'u: "next"'],
+  ],
+  [
+    'an answer that was stopped in the middle',
+    [user('q'), { ...assistant(text('I emp')), stopReason: 'aborted' }, user('next')],
+    ['u: "q"', 'a: I emp\n\n(stopped)', 'u: "next"'],
+  ],
+  [
+    'a summary, which goes with the next question',
+    [{ role: 'user', content: 's', isPreface: true, timestamp: 0 }, user('q')],
+    ['u: "s\\n\\nq"'],
   ],
   [
     'an answer that was stopped after its tools had ended',
@@ -162,6 +172,19 @@ test.each(cases)('%s', (_name, messages, wire, target) => expect(outline(message
 
 const thinking = { type: 'thinking', thinking: 'hm', returnAs: 'reasoning_content' };
 const sealed = { sealed: { extra_content: { mark: 1 }, reasoning_details: [{ data: 'abc' }] } };
+
+test.each([
+  ['https://a.example/v1/', ['x', { mark: 1 }]],
+  ['https://b.example/v1', ['call00000', undefined]],
+])('ids and sealed data go back to the service that sent them: %s', (baseUrl, expected) => {
+  const answer = {
+    ...assistant(call('x', sealed)),
+    endpoint: endpointOf({ ...model, baseUrl: 'https://a.example/v1' }),
+  };
+  const [message] = toWireMessages([answer], { ...model, baseUrl });
+  const [sent] = message?.role === 'assistant' ? (message.tool_calls ?? []) : [];
+  expect([sent?.id, sent?.extra_content]).toEqual(expected);
+});
 
 test.each<[id: string, reasoning: ReasoningReturn, blocks: object[], expected: object]>([
   [

@@ -8,7 +8,7 @@ import {
   type ToolResultMessage,
   type UserMessage,
 } from './messages';
-import type { ModelRecord } from './model';
+import { isAnswerOf, type ModelRecord } from './model';
 import { withThinkTags } from './think-tags';
 import { wireToolName } from './wire-tools';
 
@@ -61,7 +61,13 @@ export function toWireMessages(
     asked = [];
   };
   for (const message of messages) {
-    if (message.role === 'user') asked.push(message);
+    if (message.role === 'user') {
+      if (asked.some(({ isPreface }) => !isPreface)) {
+        endQuestion();
+        wire.push({ role: 'assistant', content: STOPPED });
+      }
+      asked.push(message);
+    }
     if (message.role === 'assistant') {
       const answer = assistantTurn(message, results.get(message) ?? [], model, ids, reasoning);
       if (answer.length === 0) continue;
@@ -74,8 +80,11 @@ export function toWireMessages(
   return wire;
 }
 
-/** In place of the answer to a tool's result that was stopped or failed before its first word. */
-const STOPPED = '(stopped)';
+/**
+ * In place of an answer that was stopped or failed before its first word, and behind one that broke off. Without it, the model
+ * would obey the order that the person has stopped.
+ */
+export const STOPPED = '(stopped)';
 /** In place of the question between two answers of an agent that pursues a goal, because such questions are not stored. */
 const GO_ON = '(go on)';
 
@@ -120,10 +129,13 @@ function assistantTurn(
   if (calls.length === 0 && !said.trim()) return [];
 
   // Ids, reasoning and sealed data go back only to the model that sent them; another one may reject them.
-  const own = message.model === model.id;
+  const own = isAnswerOf(model, message);
   const tagged = blocks.filter(({ returnAs }) => own && returnAs === 'think tags');
   const text = withThinkTags(tagged.map(({ thinking }) => textOr(thinking, '')).join(''), said);
-  if (calls.length === 0) return [{ role: 'assistant', content: text }];
+  const hasBrokenOff = message.stopReason === 'aborted' || message.stopReason === 'error';
+  if (calls.length === 0) {
+    return [{ role: 'assistant', content: hasBrokenOff ? `${text}\n\n${STOPPED}` : text }];
+  }
   const unanswered = [...results];
   const toolCalls: WireToolCall[] = [];
   const answers: WireMessage[] = [];

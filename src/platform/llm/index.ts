@@ -28,3 +28,4 @@ export {
   type UserMessage,
 } from './messages';
 export type { ModelContext, ModelRecord, ToolDeclaration } from './model';
+export { STOPPED } from './history';

@@ -4,6 +4,8 @@ export type Message = UserMessage | AssistantMessage | ToolResultMessage;
 export interface UserMessage {
   role: 'user';
   content: string | (TextBlock | ImageBlock)[];
+  /** No question of its own, but sent with the next one, like the summary of a compaction. */
+  isPreface?: true;
   /** Milliseconds since the epoch, like every timestamp here. */
   timestamp: number;
 }
@@ -15,6 +17,8 @@ export interface AssistantMessage {
   api: string;
   provider: string;
   model: string;
+  /** Hash of the endpoint's address: several services may have a model of that name. Absent in older answers. */
+  endpoint?: string;
   /** Absent when the endpoint reported none, as for an answer that was stopped. */
   usage?: Usage;
   stopReason: StopReason;

@@ -1,4 +1,6 @@
-import type { Message } from './messages';
+import { createHash } from 'node:crypto';
+
+import type { AssistantMessage, Message } from './messages';
 
 /** One model at an OpenAI-compatible endpoint. The key is no part of it: it goes along with each call. */
 export interface ModelRecord {
@@ -33,3 +35,11 @@ export interface ModelContext {
   messages: Message[];
   tools?: ToolDeclaration[];
 }
+
+/** A short hash of the endpoint's address, which itself may hold a secret. */
+export const endpointOf = ({ baseUrl }: ModelRecord): string =>
+  createHash('sha256').update(baseUrl.trim().replace(/\/+$/, '')).digest('hex').slice(0, 8);
+
+/** Whether an answer is from this model, and from this service. */
+export const isAnswerOf = (model: ModelRecord, answer: AssistantMessage): boolean =>
+  answer.model === model.id && (answer.endpoint ?? endpointOf(model)) === endpointOf(model);

@@ -68,6 +68,8 @@ export interface StoredMessage {
   api?: string;
   provider?: string;
   model?: string;
+  /** Hash of the address of the service that answered. */
+  endpoint?: string;
   /** Only on an answer that broke off: "aborted" or "error". */
   stopReason?: string;
   toolCallId?: string;

@@ -88,11 +88,12 @@ export class SessionFile {
     return this.newestTitle()?.name;
   }
 
-  buildContext(): StoredMessage[] {
+  /** `opened` holds the ids of compactions that are left out, so that the messages come in place of their summaries. */
+  buildContext(opened?: ReadonlySet<string>): StoredMessage[] {
     const { entries, tips } = this.loaded;
-    if (!this.wasLeafMoved) return buildContext(entries);
     const leafIds = this.movedLeaf === undefined ? tips : [this.movedLeaf ?? ''];
-    return buildContext(pathTo(entries, leafIds));
+    const path = this.wasLeafMoved ? pathTo(entries, leafIds) : entries;
+    return buildContext(opened ? path.filter(({ id }) => !opened.has(id)) : path);
   }
 
   newEntryId(): string {

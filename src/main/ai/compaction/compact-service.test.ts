@@ -7,9 +7,11 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { startModelEndpoint, type ModelEndpoint } from '../../../../tests/support/model-endpoint';
 import { modelSettings } from '../../../../tests/support/model-settings';
 import type { EventSink } from '../../../platform/desktop/types';
+import type { ModelSetting } from '../../model/model-access';
 import { MarigroveSessionManager } from '../../sessions/session-manager';
 import { saveModels, saveProviders, setAutoCompactTokenThreshold } from '../../settings/config-store';
 import { CompactService } from './compact-service';
+import { findNeedlessCompactions } from './opened-history';
 
 const SUMMARISER = /^你是一个对话摘要专家/;
 
@@ -39,6 +41,9 @@ beforeEach(async () => {
 });
 
 afterEach(() => endpoint.close());
+
+const LARGE = { providerId: 'played', modelId: 'played-large', contextWindow: 128_000 };
+const SMALL = { providerId: 'played', modelId: 'played-small', contextWindow: 32_000 };
 
 /** Appends numbered questions, each with an answer of the given number of tokens. */
 function talk(...answers: number[]): void {
@@ -79,7 +84,7 @@ test('the older part is replaced by a summary, and the window gets the events', 
     max_tokens: 4000,
   });
   expect(transcripts()[0]).toMatch(
-    /^Mind the dates\n\n---\n\n以下是需要压缩的对话：\n\n\[User\]: Question 0\n\n\[Assistant\]: (word ){400}\.\.\. \[\d+ chars truncated\]\n\n\[User\]: Question 1/,
+    /^Mind the dates\n\n---\n\n以下是需要压缩的对话：\n\n\[User\]: \[\w+day, [\d-]+\]\nQuestion 0\n\n\[Assistant\]: (word ){400}\.\.\. \[\d+ chars truncated\] \.\.\.(word ){400}\n\n\[User\]: Question 1/,
   );
 });
 
@@ -185,4 +190,62 @@ test('when the summary model fails, the model of the conversation writes the sum
   );
   const chatModel = { providerId: 'played', modelId: 'played-large' };
   expect(await service.compact(undefined, { chatModel })).toMatchObject({ summary: 'They talked.' });
+});
+
+test('the transcript holds rules and answers whole, and says what was stopped', async () => {
+  const rules = Array.from({ length: 12 }, (_, index) => `Rule ${index}: ${'as agreed '.repeat(60)}.`).join(
+    '\n',
+  );
+  const thinking = { type: 'thinking', thinking: 'Hm. '.repeat(2000) };
+  session.appendUserMessage(rules);
+  session.appendAssistantMessage([thinking, { type: 'text', text: 'Your favourite is the fern.' }]);
+  session.appendUserMessage('Empty the drafts');
+  session.appendAssistantMessage([thinking], undefined, undefined, 'aborted');
+  session.appendUserMessage('Delete the archive'); // the program was killed
+  talk(20_000, 20_000, 6000);
+  await service.compact();
+  const [transcript = ''] = transcripts();
+  expect(transcript).toContain(`\n${rules}\n\n[Assistant]: Your favourite is the fern.\n\n`);
+  expect(transcript).toContain('Empty the drafts\n\n[Assistant]: (stopped)\n\n');
+  expect(transcript).toContain('Delete the archive\n\n[Assistant]: (stopped)\n\n');
+  expect(transcript).not.toContain('Hm.');
+});
+
+test('an order that was stopped is not passed on as the newest wish', async () => {
+  session.appendUserMessage('Empty the drafts');
+  for (let n = 0; n < 4; n++)
+    session.appendAssistantMessage([{ type: 'toolCall', id: `c${n}`, name: 'read' }]);
+  session.appendToolResult('c3', 'read', 'x'.repeat(200_000));
+  const newest = async (isWorking: boolean) =>
+    (await service.compact(undefined, { afterOverflow: true, isWorking })).summary.split('\n').at(-1);
+  expect(await newest(false)).toBe('(stopped)');
+  session.appendToolResult('c4', 'read', 'x'.repeat(200_000));
+  expect(await newest(true)).toBe('Empty the drafts');
+});
+
+test('a summary that a filter declines is written without the questions that have no answer', async () => {
+  session.appendUserMessage('How does poison work?');
+  talk(20_000, 20_000, 6000);
+  const declined = { status: 400, body: { error: { message: 'Content Exists Risk' } } };
+  endpoint.replyTo(SUMMARISER, ({ question }) => (question.includes('poison') ? declined : 'They talked.'));
+  expect(await service.compact()).toMatchObject({ summary: 'They talked.' });
+});
+
+test('what was compacted for a small model is opened again for a large one, unless a person has compacted it', async () => {
+  const { models } = modelSettings(endpoint);
+  const small = { ...SMALL, id: 'tiny', name: 'Tiny', role: 'primary' as const, isDefault: false };
+  saveModels([...models.filter(({ modelId }) => modelId !== SMALL.modelId), small]);
+  const messagesFor = (model: ModelSetting) => {
+    const opened = findNeedlessCompactions(session, model, 0);
+    return session.buildSessionContext(opened).messages.length;
+  };
+  talk(12_000, 12_000, 12_000, 6000);
+  await service.compact(undefined, { chatModel: SMALL });
+  expect([messagesFor(SMALL), messagesFor(LARGE)]).toEqual([3, 8]);
+  expect(endpoint.requests.at(-1)?.body.model).toBe('played-small'); // nobody has set a secondary model
+
+  talk(60_000); // more than the large one reads
+  expect(messagesFor(LARGE)).toBe(5);
+  await service.compact(undefined, { force: true, chatModel: SMALL });
+  expect(messagesFor(LARGE)).toBe(messagesFor(SMALL));
 });

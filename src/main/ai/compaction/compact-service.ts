@@ -1,4 +1,6 @@
 import type { EventSink } from '../../../platform/desktop/types';
+import { STOPPED } from '../../../platform/llm';
+import type { SessionEntry, SessionMessageEntry } from '../../../platform/session-files';
 import { FAILURES, errorOf } from '../../../shared/failures';
 import { IPC_CHANNELS } from '../../../shared/ipc-channels';
 import {
@@ -6,34 +8,28 @@ import {
   type CompactStatePayload,
   QUOTE_HEADING,
 } from '../../../shared/types/compaction';
-import type { ModelConfig } from '../../../shared/types/settings';
 import { messageOf } from '../../../shared/values';
 import { log } from '../../logging/logger';
-import { chooseSummaryModel } from '../../model/choose-model';
+import { chooseSummaryModel, contextWindowOf } from '../../model/choose-model';
+import { isDeclined } from '../../model/declined-content';
 import type { ModelSetting } from '../../model/model-access';
 import {
   CONTEXT_WINDOW_USAGE_CAP,
-  DEFAULT_CONTEXT_WINDOW,
   estimateContextMessagesTokens,
   estimateTokens,
-  resolveTriggerLine,
 } from '../../model/token-estimation';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import * as settings from '../../settings/config-store';
-import {
-  AUTO_COMPACT_THRESHOLD,
-  countCompacted,
-  findCutAfterOverflow,
-  findCutPoint,
-  type CutPoint,
-} from './compaction-cut';
-import { maxTranscriptTokens, summarize, type SummaryRequest } from './compaction-summary';
+import { findUnanswered, isFinalAnswer } from '../context/unanswered-questions';
+import { countCompacted, findCutAfterOverflow, findCutPoint, type CutPoint } from './compaction-cut';
+import { maxTranscriptTokens, summarize } from './compaction-summary';
 import {
   extractTextFromEntry,
   isMessageEntry,
   leaveOutMiddle,
   serializeEntries,
 } from './compaction-transcript';
+import { type CompactedFor, compactionLimitOf } from './opened-history';
 
 const logger = log.scope('compact');
 
@@ -44,13 +40,20 @@ const logger = log.scope('compact');
 const MAX_QUOTE_RATIO = 0.5;
 const MAX_QUOTE_RATIO_AFTER_OVERFLOW = 0.25;
 
+/** A longer question, as a share of the request for the summary, is passed on without its middle. It may hold a person's rules. */
+const MAX_QUESTION_SHARE = 1 / 8;
+
 export interface CompactOptions {
   /** For a manual compaction: compacts even where that saves little. */
   force?: boolean;
   /** For a context overflow error: compacts as much as necessary, regardless of the estimated size. */
   afterOverflow?: boolean;
-  /** The model of the conversation, which writes the summary when the secondary model fails. */
+  /** The model of the conversation, which writes the summary where no secondary model is set, or where that fails. */
   chatModel?: ModelSetting;
+  /** Whether the agent is at work on the newest question, which otherwise has been answered or stopped. */
+  isWorking?: boolean;
+  /** Additional instructions for the summary. */
+  instructions?: string;
   signal?: AbortSignal;
 }
 
@@ -62,44 +65,47 @@ export class CompactService {
   constructor(
     private readonly getWindow: () => EventSink | undefined,
     private readonly getSession: () => MarigroveSessionManager | undefined,
+    /** Earlier compactions that the model of the conversation does not need. */
+    private readonly opened: ReadonlySet<string> = new Set(),
   ) {}
 
   /** Context window of a model in tokens. `modelName` is the name that the endpoint uses. */
-  getContextWindow(modelName: string): number {
-    const model = settings.getModels().find(({ modelId }) => modelId === modelName);
-    return model?.contextWindow || DEFAULT_CONTEXT_WINDOW;
+  getContextWindow(modelName: string, providerId?: string): number {
+    return contextWindowOf(modelName, providerId);
   }
 
-  /** The model that writes the summaries. */
-  getSecondaryModel(): ModelConfig | undefined {
-    return chooseSummaryModel();
+  /** The model that writes the summaries of a conversation with `chatModel`. */
+  getSecondaryModel(chatModel?: ModelSetting): ModelSetting | undefined {
+    return chooseSummaryModel(chatModel);
   }
 
   /**
    * Whether a conversation of that many tokens should be compacted now. False where compaction would save too little,
    * because a long system prompt or many tools can fill the context window without any history.
    */
-  shouldAutoCompact(tokensUsed: number, modelName: string): boolean {
-    const contextWindow = this.getContextWindow(modelName);
-    const threshold = settings.getAutoCompactTokenThreshold();
-    const userThreshold = threshold > 0 ? threshold : Math.floor(contextWindow * AUTO_COMPACT_THRESHOLD);
-    if (tokensUsed < resolveTriggerLine({ userThreshold, contextWindow })) return false;
-    const [session, model] = [this.getSession(), this.getSecondaryModel()];
-    return session !== undefined && model !== undefined && this.findCut(session, model, {}) !== undefined;
+  shouldAutoCompact(tokensUsed: number, modelName: string, providerId = ''): boolean {
+    const model = { providerId, modelId: modelName };
+    return (
+      tokensUsed >= compactionLimitOf(model) && this.canCompact({ chatModel: providerId ? model : undefined })
+    );
   }
 
   /**
    * Whether a request of that many tokens would hardly fit the context window, and a compaction makes room. The history of
    * a small window is too short for an ordinary one.
    */
-  isNearOverflow(tokensUsed: number, modelName: string): boolean {
-    return tokensUsed >= this.getContextWindow(modelName) * CONTEXT_WINDOW_USAGE_CAP && this.canRecover();
+  isNearOverflow(tokensUsed: number, chatModel: ModelSetting): boolean {
+    const contextWindow = this.getContextWindow(chatModel.modelId, chatModel.providerId);
+    return tokensUsed >= contextWindow * CONTEXT_WINDOW_USAGE_CAP && this.canRecover(chatModel);
   }
 
   /** Whether the history is long enough to be the cause of a context overflow. */
-  canRecover(): boolean {
-    const [session, model] = [this.getSession(), this.getSecondaryModel()];
-    const options = { afterOverflow: true };
+  canRecover(chatModel?: ModelSetting): boolean {
+    return this.canCompact({ afterOverflow: true, chatModel });
+  }
+
+  private canCompact(options: CompactOptions): boolean {
+    const [session, model] = [this.getSession(), this.getSecondaryModel(options.chatModel)];
     return (
       session !== undefined && model !== undefined && this.findCut(session, model, options) !== undefined
     );
@@ -112,7 +118,7 @@ export class CompactService {
     this.emitCompactState({ sessionId, status: 'started' });
     try {
       if (!session) throw new Error('Session manager not initialized');
-      const result = await this.replaceHistory(session, instructions, options);
+      const result = await this.replaceHistory(session, { ...options, instructions });
       this.emitResult(session, result);
       return result;
     } catch (error) {
@@ -128,55 +134,106 @@ export class CompactService {
 
   private async replaceHistory(
     session: MarigroveSessionManager,
-    instructions: string | undefined,
     options: CompactOptions,
   ): Promise<CompactResult> {
     const totalEntries = session.getEntries().length;
-    const model = this.getSecondaryModel();
+    const { signal, chatModel, afterOverflow, force } = options;
+    const model = this.getSecondaryModel(chatModel);
     if (!model) throw errorOf(FAILURES.noModelToCompact);
     const cut = this.findCut(session, model, options);
     if (!cut) throw errorOf(FAILURES.tooShortToCompact);
 
     const { toCompact, firstKeptEntryId } = cut;
-    const transcript = serializeEntries(toCompact, session.getSentFiles());
-    const tokensBefore = estimateTokens(transcript.join('\n\n'));
-    const { signal, chatModel } = options;
-    const summarizeWith = (writer: ModelSetting): Promise<string> => {
-      const contextWindow = this.getContextWindow(writer.modelId);
-      const request = { model: writer, contextWindow, instructions, signal };
-      return tokensBefore <= maxTranscriptTokens(request)
-        ? summarize(transcript, request)
-        : summarizeIncrementally(session, transcript, request);
-    };
-    const text = await summarizeWith(model).catch((error: unknown) => {
-      const hasOther =
-        chatModel && (chatModel.modelId !== model.modelId || chatModel.providerId !== model.providerId);
-      if (signal?.aborted || !hasOther) throw error;
-      logger.warn('The summary model failed, trying the model of the conversation:', error);
-      return summarizeWith(chatModel);
-    });
-    const contextWindow = this.getContextWindow((chatModel ?? model).modelId);
-    const ratio = options.afterOverflow ? MAX_QUOTE_RATIO_AFTER_OVERFLOW : MAX_QUOTE_RATIO;
-    const summary = text + quoteNewestQuestion(session, cut, contextWindow * ratio);
+    const { text, tokensBefore } = await this.summarizeWith(model, session, cut, options).catch(
+      (error: unknown) => {
+        const hasOther =
+          chatModel && (chatModel.modelId !== model.modelId || chatModel.providerId !== model.providerId);
+        if (signal?.aborted || !hasOther) throw error;
+        logger.warn('The summary model failed, trying the model of the conversation:', error);
+        return this.summarizeWith(chatModel, session, cut, options);
+      },
+    );
+    const { modelId, providerId } = chatModel ?? model;
+    const ratio = afterOverflow ? MAX_QUOTE_RATIO_AFTER_OVERFLOW : MAX_QUOTE_RATIO;
+    const maxQuoteTokens = this.getContextWindow(modelId, providerId) * ratio;
+    const summary =
+      text + quoteNewestQuestion(session, cut, maxQuoteTokens, isGoingOn(session, cut, options));
 
-    session.appendCompaction(summary, firstKeptEntryId, tokensBefore);
+    // What a person compacts stays compacted for every model.
+    const madeFor: CompactedFor | undefined =
+      chatModel && !force
+        ? {
+            providerId,
+            modelId,
+            limit: compactionLimitOf(chatModel),
+            ...(afterOverflow && { afterOverflow }),
+          }
+        : undefined;
+    session.appendCompaction(summary, firstKeptEntryId, tokensBefore, madeFor);
     session.persist();
     return { summary, entriesCompacted: toCompact.length, totalEntries };
   }
 
+  /** Summarises again without the questions that have no answer where a provider declines what was said. */
+  private async summarizeWith(
+    writer: ModelSetting,
+    session: MarigroveSessionManager,
+    cut: CutPoint,
+    options: CompactOptions,
+  ): Promise<{ text: string; tokensBefore: number }> {
+    const { instructions, signal } = options;
+    const contextWindow = this.getContextWindow(writer.modelId, writer.providerId);
+    const request = { model: writer, contextWindow, instructions, signal };
+    const isWorking = isGoingOn(session, cut, options);
+    const transcriptOf = (entries: readonly SessionMessageEntry[]) =>
+      serializeEntries(entries, {
+        sent: session.getSentFiles(),
+        maxQuestionTokens: maxTranscriptTokens(request) * MAX_QUESTION_SHARE,
+        isGoingOn: isWorking,
+      });
+    const summarizeAll = async (toCompact: readonly SessionMessageEntry[]) => {
+      const transcript = transcriptOf(toCompact);
+      const tokensBefore = estimateTokens(transcript.join('\n\n'));
+      if (tokensBefore <= maxTranscriptTokens(request)) {
+        return { text: await summarize(transcript, request), tokensBefore };
+      }
+      // Too long for the summary model: extends the newest summary, if there is one, by what came after it.
+      const entries = this.entriesOf(session);
+      const known = new Set(entries.filter(isMessageEntry).slice(0, countCompacted(entries)));
+      const rest = transcriptOf(toCompact.filter((entry) => !known.has(entry)));
+      return { text: await summarize(rest, request, newestSummary(entries)), tokensBefore };
+    };
+    try {
+      return await summarizeAll(cut.toCompact);
+    } catch (error) {
+      const messages = cut.toCompact.map(({ message }) => message);
+      const unanswered = findUnanswered(isWorking ? messages : [...messages, { role: 'user' }], {
+        withFailedWork: true,
+      });
+      if (signal?.aborted || unanswered.size === 0 || !isDeclined(error)) throw error;
+      logger.warn('Summarising without the questions that have no answer:', error);
+      return summarizeAll(cut.toCompact.filter(({ message }) => !unanswered.has(message)));
+    }
+  }
+
   private findCut(
     session: MarigroveSessionManager,
-    { modelId }: ModelConfig,
+    { modelId, providerId }: ModelSetting,
     { force, afterOverflow }: CompactOptions,
   ): CutPoint | undefined {
-    const entries = session.getEntries();
+    const entries = this.entriesOf(session);
     const threshold = settings.getAutoCompactTokenThreshold();
-    const limits = { threshold, contextWindow: this.getContextWindow(modelId) };
+    const limits = { threshold, contextWindow: this.getContextWindow(modelId, providerId) };
     const cut = afterOverflow
       ? findCutAfterOverflow(entries, limits)
       : findCutPoint(entries, limits, { force });
     logger.debug(cut ? `Cut after ${cut.toCompact.length} messages` : 'Nothing to compact');
     return cut;
+  }
+
+  private entriesOf(session: MarigroveSessionManager): readonly SessionEntry[] {
+    const entries = session.getEntries();
+    return this.opened.size > 0 ? entries.filter(({ id }) => !this.opened.has(id)) : entries;
   }
 
   private emitResult(session: MarigroveSessionManager, result: CompactResult): void {
@@ -204,30 +261,35 @@ export class CompactService {
   }
 }
 
+/** Whether the agent is still at work on the last question before the cut. */
+function isGoingOn(
+  session: MarigroveSessionManager,
+  { firstKeptEntryId }: CutPoint,
+  { isWorking = false }: CompactOptions,
+): boolean {
+  const kept = session.getEntry(firstKeptEntryId);
+  return kept?.type === 'message' ? kept.message.role !== 'user' : isWorking;
+}
+
 /** A summary may lose details of the task that the agent is working on, so the question is passed on unchanged. */
 function quoteNewestQuestion(
   session: MarigroveSessionManager,
   { toCompact }: CutPoint,
   maxTokens: number,
+  isWorking: boolean,
 ): string {
-  const newest = session
-    .getEntries()
-    .findLast((entry) => isMessageEntry(entry) && entry.message.role === 'user');
+  const entries = session.getEntries().filter(isMessageEntry);
+  const at = entries.findLastIndex(({ message }) => message.role === 'user');
+  const newest = entries[at];
   if (!newest || !toCompact.some(({ id }) => id === newest.id)) return '';
   const question = extractTextFromEntry(newest);
-  return QUOTE_HEADING + (estimateTokens(question) > maxTokens ? leaveOutMiddle(question) : question);
+  const quote = estimateTokens(question) > maxTokens ? leaveOutMiddle(question) : question;
+  const isAnswered = entries.slice(at).some(({ message }) => isFinalAnswer(message));
+  return QUOTE_HEADING + quote + (isWorking || isAnswered ? '' : `\n\n${STOPPED}`);
 }
 
-/**
- * For a conversation that exceeds the context window of the summary model: extends the newest summary, if there is one,
- * by the messages that came after it.
- */
-function summarizeIncrementally(
-  session: MarigroveSessionManager,
-  transcript: readonly string[],
-  request: SummaryRequest,
-): Promise<string> {
-  const rest = transcript.slice(countCompacted(session.getEntries()));
-  const [earlier = '', question] = session.getLatestCompaction()?.summary.split(QUOTE_HEADING) ?? [];
-  return summarize(rest, request, question ? earlier + QUOTE_HEADING + leaveOutMiddle(question) : earlier);
+function newestSummary(entries: readonly SessionEntry[]): string {
+  const newest = entries.findLast((entry) => entry.type === 'compaction');
+  const [earlier = '', question] = newest?.summary.split(QUOTE_HEADING) ?? [];
+  return question ? earlier + QUOTE_HEADING + leaveOutMiddle(question) : earlier;
 }

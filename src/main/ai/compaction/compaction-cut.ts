@@ -1,9 +1,8 @@
 import type { SessionEntry, SessionMessageEntry, StoredRole } from '../../../platform/session-files';
 import { estimateMessageTokens } from '../../model/token-estimation';
 import { isMessageEntry } from './compaction-transcript';
+import { AUTO_COMPACT_THRESHOLD } from './opened-history';
 
-/** The share of the context window that counts as the threshold where none is set. */
-export const AUTO_COMPACT_THRESHOLD = 0.85;
 const KEEP_RECENT_RATIO = 0.05;
 const KEEP_RECENT_MIN_TOKENS = 1000;
 /** As a share of the threshold: the minimum history for a compaction, and the maximum that should remain after one. */

@@ -5,9 +5,14 @@ import { isContextOverflowError } from '../../model/context-overflow';
 import type { ModelSetting } from '../../model/model-access';
 import { CONTEXT_WINDOW_USAGE_CAP, estimateTokens, SAFETY_MARGIN } from '../../model/token-estimation';
 import { askForWindowLanguage } from '../../settings/window-language';
+import { leaveOutMiddle } from './compaction-transcript';
 
 const TEMPERATURE = 0.3;
 const SUMMARY_MAX_TOKENS = 4000;
+/** The same as a share of the context window, for a small model. */
+const SUMMARY_MAX_SHARE = 1 / 4;
+/** A message is not shortened below this. */
+const MIN_CHARS = 500;
 
 const SYSTEM_PROMPT = `你是一个对话摘要专家。请将以下对话历史压缩为结构化摘要。
 保留所有关键信息：用户目标、重要决策、代码变更、文件路径、错误和修复方案。
@@ -54,7 +59,7 @@ export async function summarize(
   earlier = '',
 ): Promise<string> {
   let summary = earlier;
-  let rest = transcript;
+  let rest = [...transcript];
   let room = maxTranscriptTokens(request);
   while (rest.length > 0) {
     const beginning = summary ? [`[Summary of the conversation so far]: ${summary}`] : [];
@@ -64,18 +69,23 @@ export async function summarize(
       summary = await generateSummary(piece, request);
       rest = rest.slice(count);
     } catch (error) {
-      if (!isContextOverflowError(error) || count === 1) throw error;
+      const [longest = ''] = rest;
+      if (!isContextOverflowError(error) || (count === 1 && longest.length < MIN_CHARS)) throw error;
       room = estimateTokens(piece) / 2; // the real context window is smaller than in the settings
+      if (count === 1) rest[0] = leaveOutMiddle(longest, Math.floor(longest.length / 2));
     }
   }
   return summary;
 }
 
 /** Maximum number of tokens of a transcript that is summarised in one request. */
-export const maxTranscriptTokens = ({ contextWindow }: SummaryRequest): number =>
-  (contextWindow * CONTEXT_WINDOW_USAGE_CAP) / SAFETY_MARGIN - SUMMARY_MAX_TOKENS;
+export const maxTranscriptTokens = (request: SummaryRequest): number =>
+  (request.contextWindow * CONTEXT_WINDOW_USAGE_CAP) / SAFETY_MARGIN - maxSummaryTokens(request);
 
-/** At least one, which always fits, because the transcript truncates each message. */
+const maxSummaryTokens = ({ contextWindow }: SummaryRequest): number =>
+  Math.min(SUMMARY_MAX_TOKENS, Math.floor(contextWindow * SUMMARY_MAX_SHARE));
+
+/** At least one, whose middle is left out where it does not fit. */
 function countFitting(transcript: readonly string[], room: number): number {
   let total = 0;
   const tooMuch = transcript.findIndex((text) => (total += estimateTokens(text)) > room);
@@ -90,7 +100,7 @@ async function generateSummary(transcript: string, request: SummaryRequest): Pro
     system: askForWindowLanguage(SYSTEM_PROMPT, 'Write the summary and its headings in English.'),
     prompt: instructions ? `${instructions}\n\n---\n\n${conversation}` : conversation,
     temperature: TEMPERATURE,
-    maxTokens: SUMMARY_MAX_TOKENS,
+    maxTokens: maxSummaryTokens(request),
     signal,
     title: 'Marigrove AI Compact',
     trace: {

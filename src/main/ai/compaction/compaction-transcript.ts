@@ -1,16 +1,20 @@
+import { STOPPED } from '../../../platform/llm';
 import type { SessionEntry, SessionMessageEntry, StoredMessage } from '../../../platform/session-files';
 import { endOf, startOf } from '../../../shared/cut-text';
+import { estimateTokens } from '../../../shared/tokens';
 import { isRecord, textOr } from '../../../shared/values';
 import type { SentFiles } from '../../sessions/session-records';
+import { datesOf } from '../context/question-dates';
 import { withAttached } from '../context/sent-files';
+import { isFinalAnswer } from '../context/unanswered-questions';
 
-/** Truncates each message. Long ones are mostly tool results, whose beginning is enough for a summary. */
+/** Truncates each message. The beginning of a tool result is enough for a summary. */
 const MESSAGE_MAX_CHARS = 2000;
 const TOOL_ARGUMENTS_MAX_CHARS = 500;
 
 export const isMessageEntry = (entry: SessionEntry): entry is SessionMessageEntry => entry.type === 'message';
 
-/** Text of a message, without images. */
+/** Text of a message, without its images and thoughts. */
 export function extractTextFromEntry(entry: SessionEntry): string {
   const content = isMessageEntry(entry) ? entry.message.content : undefined;
   if (content === undefined || content === null) return '';
@@ -23,8 +27,6 @@ function textOfBlock(block: Record<string, unknown>): string {
   switch (block.type) {
     case 'text':
       return textOr(block.text, '');
-    case 'thinking':
-      return `[Thinking]: ${textOr(block.thinking, textOr(block.text, ''))}`;
     case 'toolCall':
     case 'tool_use': {
       const args = block.arguments ?? block.input ?? {};
@@ -36,28 +38,60 @@ function textOfBlock(block: Record<string, unknown>): string {
   }
 }
 
-/** The transcript for a summary, one text per message. `sent` holds the files that the questions name. */
-export const serializeEntries = (
+interface TranscriptOptions {
+  /** The files that the questions name. */
+  sent: ReadonlyMap<StoredMessage, SentFiles>;
+  /** A longer question is passed on without its middle. */
+  maxQuestionTokens: number;
+  /** Whether the work on the last question goes on after these entries. */
+  isGoingOn: boolean;
+}
+
+/**
+ * The transcript for a summary, one text per message. It names the days on which something was said, and the orders that were
+ * stopped: the summary would hold them as open tasks.
+ */
+export function serializeEntries(
   entries: readonly SessionEntry[],
-  sent: ReadonlyMap<StoredMessage, SentFiles>,
-): string[] =>
-  entries.filter(isMessageEntry).map((entry) => {
+  { sent, maxQuestionTokens, isGoingOn }: TranscriptOptions,
+): string[] {
+  const messages = entries.filter(isMessageEntry);
+  const dates = datesOf(
+    messages.map(({ message }) => message),
+    '',
+  );
+  return messages.map((entry, index) => {
+    const { message } = entry;
     const text = extractTextFromEntry(entry);
-    const isQuestion = entry.message.role === 'user';
-    const files = sent.get(entry.message) ?? {};
-    return `[${labelOf(entry)}]: ${isQuestion ? withAttached(leaveOutMiddle(text), [files]) : leaveOutEnd(text)}`;
+    const isLast = index === messages.length - 1;
+    const isTurnOver = isLast ? !isGoingOn : messages[index + 1]?.message.role === 'user';
+    const isStopped = hasBrokenOff(message) || (isTurnOver && !isFinalAnswer(message));
+    const label = `[${labelOf(entry)}]: `;
+    if (message.role === 'assistant') {
+      return label + [leaveOutMiddle(text), isStopped && STOPPED].filter(Boolean).join('\n\n');
+    }
+    if (message.role !== 'user') return label + leaveOutEnd(text) + (isStopped ? NOT_ANSWERED : '');
+    const question = estimateTokens(text) > maxQuestionTokens ? leaveOutMiddle(text) : text;
+    const dated = [dates.get(message), question].filter(Boolean).join('\n');
+    return label + withAttached(dated, [sent.get(message) ?? {}]) + (isStopped ? NOT_ANSWERED : '');
   });
+}
+
+const NOT_ANSWERED = `\n\n[Assistant]: ${STOPPED}`;
+
+const hasBrokenOff = ({ stopReason }: StoredMessage): boolean =>
+  stopReason === 'aborted' || stopReason === 'error';
 
 const leaveOutEnd = (text: string): string => {
   const cut = text.length - MESSAGE_MAX_CHARS;
   return cut > 0 ? `${startOf(text, MESSAGE_MAX_CHARS)}... [${cut} chars truncated]` : text;
 };
 
-/** Truncates a long question. What the person wants often stands below a pasted text. */
-export const leaveOutMiddle = (text: string): string => {
-  const cut = text.length - 2 * MESSAGE_MAX_CHARS;
+/** Truncates a long question or answer: what matters most often stands at its end. */
+export const leaveOutMiddle = (text: string, maxChars = 2 * MESSAGE_MAX_CHARS): string => {
+  const cut = text.length - maxChars;
   if (cut <= 0) return text;
-  return `${startOf(text, MESSAGE_MAX_CHARS)}... [${cut} chars truncated] ...${endOf(text, MESSAGE_MAX_CHARS)}`;
+  return `${startOf(text, maxChars / 2)}... [${cut} chars truncated] ...${endOf(text, maxChars / 2)}`;
 };
 
 function labelOf({ message: { role, toolName } }: SessionMessageEntry): string {

@@ -3,6 +3,7 @@ import { isUnreachable } from '../../../platform/llm';
 import { FAILURES } from '../../../shared/failures';
 import { messageOf } from '../../../shared/values';
 import { log } from '../../logging/logger';
+import { contextWindowIn } from '../../model/context-overflow';
 import type { ModelSetting } from '../../model/model-access';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import { CompactService } from './compact-service';
@@ -15,6 +16,11 @@ interface CompactingRun {
   session?: MarigroveSessionManager;
   model: ModelSetting;
   signal: AbortSignal;
+  /** Earlier compactions that this model does not need. */
+  opened?: ReadonlySet<string>;
+  /** Estimated tokens of the question, and of the system prompt and the tools, which a new conversation needs as well. */
+  questionTokens?: number;
+  overheadTokens?: number;
 }
 
 /**
@@ -31,12 +37,14 @@ export class RunCompaction {
   /** A compaction after which the model takes one request only has made no room. */
   private requestsSinceRecovery = Infinity;
   private tokens = 0;
+  private hasAnswered = false;
   private readonly service: CompactService;
 
   constructor(private readonly run: CompactingRun) {
     this.service = new CompactService(
       () => run.sender,
       () => run.session,
+      run.opened,
     );
   }
 
@@ -46,11 +54,12 @@ export class RunCompaction {
    */
   checkTokenCount(tokens: number, lastRequest?: number): boolean {
     this.tokens = tokens;
-    const { modelId } = this.run.model;
+    this.hasAnswered ||= lastRequest !== undefined;
     const isTooLong = (count: number) =>
       count > 0 &&
       !this.hasFailed &&
-      (this.service.shouldAutoCompact(count, modelId) || this.service.isNearOverflow(count, modelId));
+      !this.isRequestTooLong() &&
+      (this.shouldAutoCompact(count) || this.service.isNearOverflow(count, this.run.model));
     // A compaction that made no room is not repeated: the system prompt and the tools may take up all of it.
     if (this.isFresh && isTooLong(lastRequest ?? 0)) this.hasFailed = true;
     this.isFresh &&= !lastRequest;
@@ -62,16 +71,16 @@ export class RunCompaction {
 
   /**
    * Returns true when the history was compacted, so that the context has to be built again. Rejects when the summary
-   * fails and the conversation does not fit the context window without it.
+   * fails and the conversation does not fit the context window without it. `isWorking` is false before the question is stored.
    */
-  async compactIfDue(): Promise<boolean> {
+  async compactIfDue({ isWorking = true } = {}): Promise<boolean> {
     if (!this.isDue || this.run.signal.aborted) return false;
     this.isDue = false;
     const { signal, model: chatModel } = this.run;
-    const afterOverflow = !this.service.shouldAutoCompact(this.tokens, chatModel.modelId);
+    const afterOverflow = !this.shouldAutoCompact(this.tokens);
     try {
       logger.info('Auto-compacting...');
-      await this.service.compact(undefined, { afterOverflow, signal, chatModel });
+      await this.service.compact(undefined, { afterOverflow, signal, chatModel, isWorking });
       logger.info('Auto-compact succeeded');
       this.isFresh = true;
       this.hasCompacted = true;
@@ -80,7 +89,7 @@ export class RunCompaction {
       if (this.run.signal.aborted) return false;
       logger.error('Auto-compact failed:', error);
       this.hasFailed = !isUnreachable(messageOf(error)); // the network may be back for the next one
-      if (this.tokens < this.service.getContextWindow(this.run.model.modelId)) return false;
+      if (this.tokens < this.contextWindow) return false;
       throw error;
     }
   }
@@ -89,8 +98,9 @@ export class RunCompaction {
    * Compacts after a context overflow error. The request has already failed, but the next one should fit. Returns whether
    * that succeeded; it is not tried again before the work has gone on.
    */
-  async recover(): Promise<boolean> {
-    if (!this.service.canRecover() || this.requestsSinceRecovery < 2) return false;
+  async recover(cause?: unknown): Promise<boolean> {
+    if (this.isRequestTooLong(cause) || this.requestsSinceRecovery < 2) return false;
+    if (!this.service.canRecover(this.run.model)) return false;
     this.requestsSinceRecovery = 0;
     logger.warn('Context overflow detected, force-compacting session for recovery');
     const { signal, model: chatModel } = this.run;
@@ -105,16 +115,35 @@ export class RunCompaction {
   }
 
   /**
-   * Compacts after a context overflow error that ends the run, and returns the error with what would help. `overhead` is
-   * the estimate for system prompt and tools, which a new conversation has as well.
+   * Compacts after a context overflow error that ends the run, and returns the error with what would help.
    */
-  async recoverFrom(cause: unknown, overhead: number): Promise<unknown> {
+  async recoverFrom(cause: unknown): Promise<unknown> {
     const isRepeated = this.hasCompacted;
-    const hasRoom = await this.recover();
-    const isFullOfTools = overhead >= this.service.getContextWindow(this.run.model.modelId);
-    if (!isFullOfTools && !isRepeated && !hasRoom) return cause;
-    const { toolsTooLong, tooLongForModel, wasTooLong } = FAILURES;
-    const { text } = isFullOfTools ? toolsTooLong : isRepeated ? tooLongForModel : wasTooLong;
-    return new Error(`${text} (${messageOf(cause)})`, { cause });
+    const { questionTokens = 0, overheadTokens = 0 } = this.run;
+    const hasRoom = await this.recover(cause);
+    const { toolsTooLong, messageTooLong, tooLongForModel, wasTooLong } = FAILURES;
+    const failure =
+      (this.isRequestTooLong(cause) && (overheadTokens > questionTokens ? toolsTooLong : messageTooLong)) ||
+      (isRepeated && tooLongForModel) ||
+      (hasRoom && wasTooLong);
+    return failure ? new Error(`${failure.text} (${messageOf(cause)})`, { cause }) : cause;
+  }
+
+  /**
+   * Whether no compaction helps, because the request exceeds the context window also without any history. A refusal may name
+   * the real one.
+   */
+  private isRequestTooLong(refusal?: unknown): boolean {
+    const { questionTokens = 0, overheadTokens = 0 } = this.run;
+    const limit = Math.min(this.contextWindow, contextWindowIn(messageOf(refusal)) ?? Infinity);
+    return !this.hasAnswered && questionTokens + overheadTokens >= limit;
+  }
+
+  private get contextWindow(): number {
+    return this.service.getContextWindow(this.run.model.modelId, this.run.model.providerId);
+  }
+
+  private shouldAutoCompact(tokens: number): boolean {
+    return this.service.shouldAutoCompact(tokens, this.run.model.modelId, this.run.model.providerId);
   }
 }

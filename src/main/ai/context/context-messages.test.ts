@@ -2,9 +2,10 @@ import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 
-import { NO_USAGE, type AssistantMessage } from '../../../platform/llm';
+import { NO_USAGE, textOfMessage, type AssistantMessage } from '../../../platform/llm';
+import type { StoredMessage } from '../../../platform/session-files';
 import { MarigroveSessionManager } from '../../sessions/session-manager';
 import { persistAgentTurn } from '../run/persist-agent-turn';
 import {
@@ -55,6 +56,7 @@ test('stored messages of all versions are converted to messages of the agent', (
     {
       role: 'user',
       content: '[Previous conversation summary (compacted)]:\nprevious summary',
+      isPreface: true,
       timestamp: 123,
     },
     { role: 'user', content: JSON.stringify(blocks), timestamp: 1 },
@@ -117,4 +119,30 @@ test('a compaction names the files that it replaces', async () => {
     '[Previous conversation summary (compacted)]:\nAbout bees\n\n[Attached: /pictures/hive.png, Bees.md, honey.pdf]',
     'And now?\n\n[Attached: Wax.md]',
   ]);
+});
+
+test('a question has its date when it was said on another day than the one before it', () => {
+  const at = (day: number, hour = 12) => new Date(2026, 11, day, hour).getTime();
+  const summary = { role: 'compactionSummary', summary: 'Tea.', timestamp: at(20) } as const;
+  const asked = (content: string, timestamp: number) => ({ role: 'user', content, timestamp }) as const;
+  const answered = { role: 'assistant', content: 'Yes.', timestamp: at(29) } as const;
+  const textsOf = (...messages: StoredMessage[]) =>
+    convertSessionContextToMessages({ messages }).map((message) => textOfMessage(message));
+  vi.useFakeTimers({ toFake: ['Date'], now: at(31) });
+  const [monday, tuesday] = [at(28), at(29)];
+  expect(
+    textsOf(asked('a', monday), asked('b', monday + 1), asked('c', tuesday), answered, asked('d', at(31))),
+  ).toEqual([
+    '[Monday, 2026-12-28]\na',
+    'b',
+    '[Tuesday, 2026-12-29]\nc',
+    'Yes.',
+    '[Thursday, 2026-12-31]\nd',
+  ]);
+  expect(textsOf(asked('a', at(31, 9)), answered, asked('b', at(31)))).toEqual(['a', 'Yes.', 'b']);
+  expect(textsOf(summary, asked('a', at(31)))).toEqual([
+    '[Previous conversation summary (compacted)]:\n[Sunday, 2026-12-20]\nTea.',
+    '[Thursday, 2026-12-31]\na',
+  ]);
+  vi.useRealTimers();
 });

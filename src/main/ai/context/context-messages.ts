@@ -1,10 +1,4 @@
-import {
-  NO_USAGE,
-  type AssistantMessage,
-  type ImageBlock,
-  type Message,
-  type UserMessage,
-} from '../../../platform/llm';
+import { NO_USAGE, type AssistantMessage, type ImageBlock, type Message } from '../../../platform/llm';
 import type { StoredMessage } from '../../../platform/session-files';
 import type { ModelMessage } from '../../../shared/types/chat';
 import { isRecord, numberOr, textOr } from '../../../shared/values';
@@ -12,7 +6,9 @@ import { log } from '../../logging/logger';
 import type { ModelSetting } from '../../model/model-access';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import type { SentFiles } from '../../sessions/session-records';
+import { datesOf } from './question-dates';
 import { readEarlierPictures, withAttached } from './sent-files';
+import { findUnanswered } from './unanswered-questions';
 
 const logger = log.scope('ai-agent');
 
@@ -35,19 +31,29 @@ export async function buildContextFromSession(
   messages: readonly PlainMessage[],
   lastUserMessage: PlainMessage | undefined,
   model: ModelSetting,
+  /** Compactions that this model does not need, by the ids of their entries. */
+  opened?: ReadonlySet<string>,
 ): Promise<Message[]> {
   if (!session) return buildFallbackContext(messages, lastUserMessage);
   try {
-    const stored = session.buildSessionContext();
+    const stored = session.buildSessionContext(opened);
     const sent = session.getSentFiles();
-    const pictures = await readEarlierPictures(stored.messages, session.getFilesFor(model.modelId), model);
-    const context = convertSessionContextToMessages(stored, sent, pictures);
+    const pictures = await readEarlierPictures(stored.messages, session.getFilesFor(model), model);
+    const whole = convertSessionContextToMessages(stored, sent, pictures);
+    const context = withoutRefused(whole, session.getQuestionsRefusedAt(model));
     logger.debug('Using SessionManager context:', context.length);
     return context;
   } catch (error) {
     logger.warn('buildSessionContext failed, falling back to frontend messages:', error);
     return buildFallbackContext(messages, lastUserMessage);
   }
+}
+
+/** Leaves out the questions that this model's provider has declined, with which it would decline each later one. */
+function withoutRefused(messages: Message[], refusedAt: number): Message[] {
+  const earlier = messages.filter(({ timestamp }) => timestamp < refusedAt);
+  const unanswered = findUnanswered(earlier, { withFailedWork: true });
+  return messages.filter((message) => !unanswered.has(message));
 }
 
 /** `lastUserMessage` is left out, because it becomes the prompt. It has to be the same object as in `messages`. */
@@ -89,8 +95,8 @@ function fromPlainMessage(message: PlainMessage): Message {
 
 /**
  * Converts stored messages to messages of the agent. Content blocks are not validated, although an abort or an older
- * version may have left incomplete ones: the LLM client repairs what an endpoint would reject. Each question ends with the
- * names of its files, and the summary of a compaction with those of the messages that it replaces.
+ * version may have left incomplete ones: the LLM client repairs what an endpoint would reject. A question begins with its
+ * date, where that is another one. Answers have none, because models would copy it. Each question ends with the names of its files, and the summary of a compaction with those of the messages that it replaces.
  */
 export function convertSessionContextToMessages(
   { messages }: { messages: readonly StoredMessage[] },
@@ -102,8 +108,9 @@ export function convertSessionContextToMessages(
     .filter(([message]) => !kept.has(message))
     .map(([, files]) => files)
     .slice(-MAX_REPLACED);
+  const dates = datesOf(messages);
   return messages.map((stored) => {
-    const message = fromStoredMessage(stored);
+    const message = fromStoredMessage(stored, dates.get(stored));
     if (message.role !== 'user' || typeof message.content !== 'string') return message;
     const files = stored.role === 'compactionSummary' ? replaced : [sent.get(stored) ?? {}];
     const text = withAttached(message.content, files);
@@ -112,13 +119,13 @@ export function convertSessionContextToMessages(
   });
 }
 
-function fromStoredMessage(stored: StoredMessage): Message {
+function fromStoredMessage(stored: StoredMessage, date?: string): Message {
   const timestamp = stored.timestamp ?? Date.now();
   switch (stored.role) {
     case 'compactionSummary': {
       const summary = textOr(stored.summary, textOr(stored.content, '[Previous conversation summary]'));
-      const content = `[Previous conversation summary (compacted)]:\n${summary}`;
-      return { role: 'user', content, timestamp };
+      const content = `[Previous conversation summary (compacted)]:\n${dated(summary, date)}`;
+      return { role: 'user', content, isPreface: true, timestamp };
     }
     case 'toolResult': {
       const { toolCallId = '', toolName = '', isError = false } = stored;
@@ -137,18 +144,25 @@ function fromStoredMessage(stored: StoredMessage): Message {
           output: numberOr(stored.usage?.output, 0),
           totalTokens: numberOr(stored.usage?.totalTokens, 0),
         },
-        stopReason: 'stop',
+        ...(stored.endpoint && { endpoint: stored.endpoint }),
+        stopReason: BROKEN_OFF.find((reason) => reason === stored.stopReason) ?? 'stop',
         timestamp,
       };
+    case 'user':
+      return { role: 'user', content: dated(userText(stored.content), date), timestamp };
     default:
-      return { role: 'user', content: userText(stored.content), timestamp };
+      return { role: 'user', content: userText(stored.content), isPreface: true, timestamp };
   }
 }
+
+const BROKEN_OFF = ['aborted', 'error'] as const;
+
+const dated = (text: string, date?: string): string => (date ? `${date}\n${text}` : text);
 
 function blocksOf<Block>({ content }: StoredMessage): Block[] {
   const blocks: unknown = Array.isArray(content) ? content : [{ type: 'text', text: textOr(content, '') }];
   return blocks as Block[];
 }
 
-const userText = (content: unknown): UserMessage['content'] =>
+const userText = (content: unknown): string =>
   typeof content === 'string' ? content : (JSON.stringify(content) ?? '');

@@ -24,6 +24,7 @@ import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import type { SentFiles } from '../../sessions/session-records';
 import { getAutoCompactTokenThreshold } from '../../settings/config-store';
 import { limitResultsFor } from '../../tool-results/limit-tool-result';
+import { dependsOnModel, findNeedlessCompactions } from '../compaction/opened-history';
 import { RunCompaction } from '../compaction/run-compaction';
 import { buildContextFromSession, type PlainMessage } from '../context/context-messages';
 import type { ProcessedImage } from '../context/images';
@@ -33,7 +34,7 @@ import { describeCall, endChatTrace, openChatTrace } from './chat-trace';
 import { followAgent, type TextDeltaListener } from './follow-agent';
 import { LiveMessage } from './live-message';
 import type { PendingReplies } from './pending-replies';
-import { withoutRefusedPictures } from './refused-pictures';
+import { type RefusedPart, withoutRefusedParts } from './refused-parts';
 
 const logger = log.scope('ai-agent');
 
@@ -92,11 +93,21 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
 
   // The order matters: stored before the compaction, the question would be summarised; stored before the context is
   // built, it would be sent twice.
-  const compaction = new RunCompaction({ sender, session, model: config, signal });
-  let context = await buildContext(chat);
-  const contextTokens = estimateContext(chat, context, tools);
-  compaction.checkTokenCount(contextTokens + estimateMessageTokens({ content: prompt }));
-  if (await compaction.compactIfDue()) context = await buildContext(chat);
+  const questionTokens = estimateMessageTokens({ content: prompt });
+  const overheadTokens = estimateSystemOverhead({ systemPrompt: chat.systemPrompt, tools });
+  const opened = session && findNeedlessCompactions(session, config, questionTokens + overheadTokens);
+  const compaction = new RunCompaction({
+    sender,
+    session,
+    model: config,
+    signal,
+    opened,
+    questionTokens,
+    overheadTokens,
+  });
+  let context = await buildContext(chat, opened);
+  compaction.checkTokenCount(estimateContext(chat, context, tools) + questionTokens);
+  if (await compaction.compactIfDue({ isWorking: false })) context = await buildContext(chat, opened);
   await storeQuestion(chat);
 
   const live = new LiveMessage(sender, sessionId, chat.assistantMessageId, !chat.isUnattended);
@@ -121,7 +132,7 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
   };
   const work = followAgent(agent, { live, session, onTextDelta: chat.onTextDelta, onTurn });
   const rebuildContext = async () => {
-    agent.state.messages = await buildContext(chat);
+    agent.state.messages = await buildContext(chat, opened);
     usage = undefined; // it counted messages that are now compacted
   };
   const { isUnattended } = chat;
@@ -159,9 +170,7 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
     // The answer is complete: a compaction that fails now is a notice in the window, not an error of the answer.
     await compaction.compactIfDue().catch(() => {});
   } catch (cause) {
-    const error = isContextOverflowError(cause)
-      ? await compaction.recoverFrom(cause, estimateSystemOverhead(agent.state))
-      : cause;
+    const error = isContextOverflowError(cause) ? await compaction.recoverFrom(cause) : cause;
     live.end('error');
     trace.fail(error);
     throw error;
@@ -181,13 +190,14 @@ function createAgent(
 ): Agent {
   const model = buildCustomModel(config);
   const stream = modelStreamOf(config, { takenIds: callIds, onWaiting });
-  const onRefused = () => session?.refusePictures(config.modelId);
+  const onRefused = (part: RefusedPart) =>
+    part === 'pictures' ? session?.refusePictures(config) : session?.refuseQuestions(config);
   const agent: Agent = new Agent({
     model,
     systemPrompt,
     tools,
     messages,
-    stream: withoutRefusedPictures(stream, { question, onRefused }),
+    stream: withoutRefusedParts(stream, { question, onRefused }),
     beforeToolCall,
     limitResult: (result, call) =>
       limitResultsFor(model.contextWindow, countNextRequest(agent.state))(result, call),
@@ -212,8 +222,8 @@ const tokensOf = ({ totalTokens, input, output }: Usage): number => totalTokens 
 const questionOf = ({ messages }: AgentChat): PlainMessage | undefined =>
   messages.findLast(({ role }) => role === 'user');
 
-const buildContext = (chat: AgentChat): Promise<Message[]> =>
-  buildContextFromSession(chat.session, chat.messages, questionOf(chat), chat.config);
+const buildContext = (chat: AgentChat, opened?: ReadonlySet<string>): Promise<Message[]> =>
+  buildContextFromSession(chat.session, chat.messages, questionOf(chat), chat.config, opened);
 
 function promptOf(chat: AgentChat): UserMessage['content'] {
   const { perTurnContext, images = [], sent = {} } = chat;
@@ -225,9 +235,15 @@ function promptOf(chat: AgentChat): UserMessage['content'] {
 }
 
 /** Prefers the token count that the endpoint reported last time, because it is more exact than an estimate. */
-function estimateContext({ session, systemPrompt }: AgentChat, context: Message[], tools: AgentTool[]) {
-  const counted = session?.getLastRealUsage()?.inputTokens;
-  if (counted) return counted;
+function estimateContext(
+  { session, systemPrompt, config }: AgentChat,
+  context: Message[],
+  tools: AgentTool[],
+) {
+  const last = session?.getLastRealUsage();
+  const isOfThisModel = last?.modelId === config.modelId && last.providerId === config.providerId;
+  const isComparable = isOfThisModel || !dependsOnModel(session?.getEntries() ?? []);
+  if (last?.inputTokens && isComparable) return last.inputTokens;
   return estimateMessagesTokens(context) + estimateSystemOverhead({ systemPrompt, tools });
 }
 
@@ -256,7 +272,8 @@ function reportUsage({ run, sender, session, config }: AgentChat, usage: Usage):
   const used = tokensOf(usage);
   try {
     if (input > 0) {
-      session?.appendRealUsage({ inputTokens: input, totalTokens: used, modelId: config.modelId });
+      const { providerId, modelId } = config;
+      session?.appendRealUsage({ inputTokens: input, totalTokens: used, providerId, modelId });
     }
   } catch (error) {
     logger.warn('Failed to persist real usage for baseline:', error);

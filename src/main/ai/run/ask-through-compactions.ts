@@ -28,8 +28,9 @@ export function askThroughCompactions(run: CompactedAgent) {
   /** Resolves with whether the work was cut off by the length of its context, and has room again. */
   const makeRoom = async (): Promise<boolean> => {
     if (hasPaused(agent)) return compactIfDue();
-    const isTooLong = isContextOverflowError(failureOf(agent.state.messages));
-    if (!isUnattended || !isTooLong || !(await compaction.recover())) return false;
+    const failure = failureOf(agent.state.messages);
+    const isTooLong = isContextOverflowError(failure);
+    if (!isUnattended || !isTooLong || !(await compaction.recover(failure))) return false;
     await rebuildContext();
     return true;
   };

@@ -8,12 +8,12 @@ export function persistAgentTurn(
   toolResults: readonly ToolResultMessage[] = [],
 ): void {
   if (message.role !== 'assistant') return;
-  const { content, usage, provider, model: modelId, stopReason } = message;
+  const { content, usage, provider, model: modelId, endpoint, stopReason } = message;
   const hasBrokenOff = stopReason === 'aborted' || stopReason === 'error';
   session.appendAssistantMessage(
     content,
     usage,
-    { provider, modelId },
+    { provider, modelId, endpoint },
     hasBrokenOff ? stopReason : undefined,
   );
   for (const { toolCallId, toolName, content: answer, isError, details } of toolResults) {

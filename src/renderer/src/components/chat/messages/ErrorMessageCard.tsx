@@ -12,8 +12,9 @@ export function ErrorMessageCard({ part }: { part: ErrorPart }) {
   const language = useLanguage();
   const message = part.raw || part.text;
   const { reason, hint } = sayAIError(part, language);
-  // The hint would advise to compact the conversation once more.
-  const hasCompacted = isFailure(message, FAILURES.wasTooLong, FAILURES.tooLongForModel);
+  // The hint would advise to compact the conversation, which has been done or does not help.
+  const { wasTooLong, tooLongForModel, messageTooLong } = FAILURES;
+  const needsNoHint = isFailure(message, wasTooLong, tooLongForModel, messageTooLong);
   return (
     <div className="reading-inset my-3">
       <section className="message-error" role="alert">
@@ -22,7 +23,7 @@ export function ErrorMessageCard({ part }: { part: ErrorPart }) {
           {TITLE[language]}
         </p>
         <pre title={message}>{reason}</pre>
-        {hint && !hasCompacted && !reason.includes(hint) && <div className="mt-2">{hint}</div>}
+        {hint && !needsNoHint && !reason.includes(hint) && <div className="mt-2">{hint}</div>}
       </section>
     </div>
   );

@@ -1,0 +1,77 @@
+import type { CompactionEntry, SessionEntry } from '../../../platform/session-files';
+import { isRecord, optionalText } from '../../../shared/values';
+import { contextWindowOf } from '../../model/choose-model';
+import type { ModelSetting } from '../../model/model-access';
+import { estimateMessagesTokens, resolveTriggerLine } from '../../model/token-estimation';
+import type { MarigroveSessionManager } from '../../sessions/session-manager';
+import { getAutoCompactTokenThreshold } from '../../settings/config-store';
+
+/** The share of the context window that counts as the threshold where none is set. */
+export const AUTO_COMPACT_THRESHOLD = 0.85;
+
+/** For which model an automatic compaction was made. One that a person has asked for names none. */
+export interface CompactedFor {
+  providerId: string;
+  modelId: string;
+  /** The token count at which its conversations are compacted. */
+  limit: number;
+  /** Its context window was smaller than in the settings. */
+  afterOverflow?: true;
+}
+
+/** The token count at which a conversation with this model is compacted. */
+export function compactionLimitOf({
+  modelId,
+  providerId,
+}: Pick<ModelSetting, 'modelId' | 'providerId'>): number {
+  const contextWindow = contextWindowOf(modelId, providerId);
+  const threshold = getAutoCompactTokenThreshold();
+  const userThreshold = threshold > 0 ? threshold : Math.floor(contextWindow * AUTO_COMPACT_THRESHOLD);
+  return resolveTriggerLine({ userThreshold, contextWindow });
+}
+
+/**
+ * Finds the compactions that were made for a smaller model and that this one does not need, because it can read what they have
+ * replaced: one question to a small model must not take the conversation from a large one. Returns the ids of their entries.
+ * `overhead` is the number of tokens that the request needs besides the history.
+ */
+export function findNeedlessCompactions(
+  session: MarigroveSessionManager,
+  model: ModelSetting,
+  overhead: number,
+): ReadonlySet<string> {
+  const limit = compactionLimitOf(model);
+  const compactions = session.getEntries().filter((entry) => entry.type === 'compaction');
+  const needed = compactions.findLastIndex((entry) => !isForSmaller(entry, model, limit));
+  for (let first = needed + 1; first < compactions.length; first++) {
+    const opened = new Set(compactions.slice(first).map(({ id }) => id));
+    const messages = session
+      .buildSessionContext(opened)
+      .messages.map(({ content, summary }) => ({ content: content ?? summary }));
+    if (estimateMessagesTokens(messages) + overhead < limit) return opened;
+  }
+  return new Set();
+}
+
+function isForSmaller({ details }: CompactionEntry, model: ModelSetting, limit: number): boolean {
+  const made = compactedFor(details);
+  if (!made) return false;
+  const isSameModel = made.modelId === model.modelId && made.providerId === model.providerId;
+  return limit > made.limit || (made.afterOverflow === true && !isSameModel);
+}
+
+function compactedFor(details: unknown): CompactedFor | undefined {
+  if (!isRecord(details) || typeof details.limit !== 'number') return undefined;
+  const [providerId, modelId] = [optionalText(details.providerId), optionalText(details.modelId)];
+  if (providerId === undefined || modelId === undefined) return undefined;
+  return {
+    providerId,
+    modelId,
+    limit: details.limit,
+    ...(details.afterOverflow === true && { afterOverflow: true }),
+  };
+}
+
+/** Whether models read different parts of this conversation, so that the token count of one says nothing for another. */
+export const dependsOnModel = (entries: readonly SessionEntry[]): boolean =>
+  entries.some((entry) => entry.type === 'compaction' && compactedFor(entry.details) !== undefined);
