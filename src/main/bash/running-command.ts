@@ -6,6 +6,7 @@ import { tryTo } from '../../shared/values';
 import { endsWithin } from '../../shared/wait-at-most';
 import { getShellConfig } from './bash-shell';
 import type { CommandOutput } from './command-output';
+import { withShellFunctions } from './shell-functions';
 import { callWatchdog, dismissWatchdog, WITH_WATCHDOG } from './watchdog';
 
 /** A command that left a server running has ended once this long nothing was printed. */
@@ -43,14 +44,16 @@ export function startCommand(
 ): RunningCommand {
   const { shell, args } = getShellConfig();
   const isWindows = process.platform === 'win32';
+  const withFunctions = withShellFunctions(command);
   const child = spawn(
     isWindows ? shell : '/bin/sh',
-    [...(isWindows ? args : ['-c', WITH_WATCHDOG, shell, ...args]), command],
+    [...(isWindows ? args : ['-c', WITH_WATCHDOG, shell, ...args]), withFunctions.command],
     {
       cwd: options.cwd,
       env: {
         ...process.env,
         ...options.customEnv,
+        ...withFunctions.env,
         // Otherwise `pwd` prints where a symbolic link leads: out of the vault, where the file tools refuse the path.
         ...(!isWindows && { PWD: options.cwd }),
         FORCE_COLOR: '0',
