@@ -79,7 +79,12 @@ async function work(request: UnattendedRequest, run: ActiveChatRun, sender: Even
   const question = [{ role: 'user' as const, content: text }];
   const messages = obeysGoalCommands ? await obeyGoalCommand(session, question) : question;
   const goal = obeysGoalCommands ? session.getLastSessionMeta()?.goal : undefined;
-  const context = buildContextText(describeMoment(vaultPath, session));
+  const { systemPrompt, news } = await buildRunPrompt(vaultPath, {
+    conversationId: session.getSessionId(),
+    goal,
+    isOffered: isSkillOffered,
+  });
+  const context = buildContextText({ ...describeMoment(vaultPath, session), news });
   await runAgentChat({
     run,
     sender,
@@ -87,7 +92,7 @@ async function work(request: UnattendedRequest, run: ActiveChatRun, sender: Even
     messages,
     typedText: text,
     config,
-    systemPrompt: await buildRunPrompt(vaultPath, { goal, isOffered: isSkillOffered }),
+    systemPrompt,
     perTurnContext: [context, extraContext].filter(Boolean).join('\n\n'),
     replies: NOBODY,
     isUnattended: true,

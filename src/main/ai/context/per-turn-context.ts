@@ -35,6 +35,8 @@ export interface Turn {
   /** Empty without a vault. */
   vaultPath: string;
   session?: MarigroveSessionManager;
+  /** What has come since the conversation got its system prompt. */
+  news?: string;
   /** Paths relative to the vault; files outside it have an absolute path. */
   docRefs?: readonly string[];
   projectId?: string | null;
@@ -59,6 +61,7 @@ export async function buildPerTurnContext(turn: Turn): Promise<string> {
   let context = buildContextText({
     ...describeMoment(vaultPath, session),
     sessionTitle: session && describeTitle(session, userText),
+    news: turn.news,
     inboxFolder: inbox === 'Inbox' ? undefined : inbox,
     referencedDocs,
     activeProject: vaultPath && projectId ? readProject(vaultPath, projectId, maxTokens) : undefined,

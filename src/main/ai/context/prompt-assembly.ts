@@ -16,6 +16,8 @@ export interface UserContextData {
   /** Only when it has another name than "Inbox". */
   inboxFolder?: string;
   sessionTitle?: string;
+  /** What the system prompt of the conversation lacks, as blocks like the others. */
+  news?: string;
   activeProject?: { name: string; vaultPath: string; mocContent?: string; isGone?: boolean };
   referencedDocs?: { title: string; content: string }[];
   recalledMemories?: {
@@ -61,6 +63,7 @@ export function buildContextText(data: UserContextData): string {
     data.currentDate && describeTime(data),
     data.sessionTitle && `# sessionInfo\nConversation title: ${data.sessionTitle}`,
     data.isYolo && YOLO,
+    data.news,
     data.activeProject && describeProject(data.activeProject),
     data.referencedDocs?.length && `# referencedDocs\n${headedTexts(data.referencedDocs.map(toHeaded))}`,
     data.recalledMemories?.length && describeMemories(data.recalledMemories, data.memorySummaries ?? []),

@@ -5,6 +5,7 @@ import {
   buildPinnedFromEntries,
   formatPinnedSnapshot,
   NEWEST_COUNTS,
+  SECTION_SEP,
 } from '../../memory/search/pinned-snapshot';
 import { getMemoryDb, listPromptMemories } from '../../memory/store/memory-db';
 import { inWindowLanguage } from '../../settings/window-language';
@@ -12,34 +13,46 @@ import { builtSection } from '../section';
 
 const logger = log.scope('memory');
 
+/** The memories in the system prompt, as lines of text, newest first. */
+export interface PinnedMemories {
+  memory: string[];
+  user: string[];
+}
+
 export const memoryPinnedSection = builtSection(
   { id: 'memory-pinned', title: 'Memory (Pinned)', editMode: 'fixed', cacheable: true },
-  () => {
-    try {
-      return [describeMissingMemory(), describePinnedMemories()].filter(Boolean).join('\n\n');
-    } catch (error) {
-      logger.warn('Pinned memories left out of the system prompt:', error);
-      return '';
-    }
-  },
+  () => [describeMissingMemory(), describePinnedMemories()].filter(Boolean).join('\n\n'),
 );
 
 /** Otherwise the model promises to remember, and the next conversation knows nothing. */
-const describeMissingMemory = (): string =>
+export const describeMissingMemory = (): string =>
   getMemorySystemConfig().enabled
     ? ''
     : `# Memory\nMemory is off: you cannot remember anything beyond this conversation. The user can switch it on under ${inWindowLanguage({ en: 'Settings > Memory', zh: '设置 > 记忆' })}.`;
 
+/** Those that the system prompt has room for, or with `isAll` also the older ones. */
+export function readPinnedMemories({ isAll = false } = {}): PinnedMemories {
+  try {
+    const db = getMemoryDb();
+    if (!db) return { memory: [], user: [] };
+    const deletions = deletionsOf(loadStore()); // another computer may have deleted some a moment ago
+    const pinned = buildPinnedFromEntries(listPromptMemories(db).filter(({ id }) => !deletions.has(id)));
+    const limits = isAll ? { memoryLimit: Infinity, userLimit: Infinity } : {};
+    const { memory, user } = formatPinnedSnapshot(pinned.memory, pinned.user, limits);
+    const linesOf = (text: string) => (text ? text.split(SECTION_SEP) : []);
+    return { memory: linesOf(memory), user: linesOf(user) };
+  } catch (error) {
+    logger.warn('Pinned memories left out of the system prompt:', error);
+    return { memory: [], user: [] };
+  }
+}
+
 function describePinnedMemories(): string {
-  const db = getMemoryDb();
-  if (!db) return '';
-  const deletions = deletionsOf(loadStore()); // another computer may have deleted some a moment ago
-  const pinned = buildPinnedFromEntries(listPromptMemories(db).filter(({ id }) => !deletions.has(id)));
-  const { memory, user } = formatPinnedSnapshot(pinned.memory, pinned.user);
-  if (!memory && !user) return '';
+  const { memory, user } = readPinnedMemories();
+  if (memory.length + user.length === 0) return '';
   return [
-    memory && `## 核心记忆（Pinned Memory）\n${memory}`,
-    user && `## 用户画像（User Profile）\n${user}`,
+    memory.length > 0 && `## 核心记忆（Pinned Memory）\n${memory.join(SECTION_SEP)}`,
+    user.length > 0 && `## 用户画像（User Profile）\n${user.join(SECTION_SEP)}`,
     NEWEST_COUNTS,
   ]
     .filter(Boolean)
