@@ -1,6 +1,5 @@
-import { describeFailure } from './describe-failure';
 import { FAILURES } from './failures';
-import type { ClassifiedAIError, ErrorPart } from './types/messages';
+import type { ClassifiedAIError } from './types/messages';
 import type { Language } from './types/settings';
 
 type Sentence = Readonly<Record<Language, string>>;
@@ -129,15 +128,3 @@ export const AI_ERRORS = {
 /** The kind whose message this is, in whichever language it was recorded. */
 export const findAIError = (message: string): AIErrorText | undefined =>
   Object.values<AIErrorText>(AI_ERRORS).find(({ message: { en, zh } }) => en === message || zh === message);
-
-/** The first line of an error and what to do next, in this language. Words of the endpoint itself are quoted. */
-export function sayAIError(
-  { text, raw, hint }: Pick<ErrorPart, 'text' | 'raw' | 'hint'>,
-  language: Language,
-): { reason: string; hint: string } {
-  const known = findAIError(text);
-  const reason = describeFailure(raw || text, language);
-  const [, said] = /^\d{3} [^:]*: ?([^]*)$/.exec(reason) ?? [];
-  const quoted = language === 'zh' && known && said !== undefined && `${known.message.zh}（${said}）`;
-  return { reason: quoted || reason, hint: known?.hint[language] ?? hint ?? '' };
-}

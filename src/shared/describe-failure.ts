@@ -1,3 +1,4 @@
+import { findAIError } from './ai-errors';
 import { fill, findFailure } from './failures';
 import type { Language } from './types/settings';
 import { codeOf, messageOf } from './values';
@@ -103,6 +104,8 @@ function sayFailure(
     const { reason, ...values } = ours.values;
     return fill(ours.row[language], { ...values, reason: reason && sayFailure(reason, language, sayCode) });
   }
+  const refusal = findAIError(message);
+  if (refusal) return refusal.message[language];
   const sentence = findByCode(error)?.[language];
   return (sentence && sayCode?.(message)) ?? sentence ?? withoutDetails(message);
 }

@@ -1,5 +1,5 @@
 import { hideSecrets } from '../../platform/http';
-import { sayAIError } from '../../shared/ai-errors';
+import { sayAIError } from '../../shared/say-ai-error';
 import type { Language } from '../../shared/types/settings';
 import { redactText } from '../logging/redact';
 import { classifyFailure } from '../model/error-classification';

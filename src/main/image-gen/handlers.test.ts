@@ -111,12 +111,12 @@ test.each<[ImageProviderType, string, string]>([
   });
 });
 
-test('a thumbnail is a small square copy', async () => {
+test('a thumbnail is a small copy that fills a square', async () => {
   const file = join(mkdtempSync(join(tmpdir(), 'shown-')), 'wide.svg');
   writeFileSync(file, '<svg xmlns="http://www.w3.org/2000/svg" width="900" height="300"/>');
   const url = String(await ask(IPC_CHANNELS.IMAGE_GET_DATA, file, 64));
   const copy = await sharp(Buffer.from(url.replace('data:image/webp;base64,', ''), 'base64')).metadata();
-  expect(copy).toMatchObject({ format: 'webp', width: 64, height: 64 });
+  expect(copy).toMatchObject({ format: 'webp', width: 192, height: 64 });
 });
 
 test('an image becomes a data URL', async () => {

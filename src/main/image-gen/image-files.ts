@@ -69,11 +69,12 @@ export async function getImageDataUrl(filePath: string, side?: number): Promise<
   return `data:${MIME_TYPES.get(extname(path)) ?? 'image/png'};base64,${bytes.toString('base64')}`;
 }
 
+/** `side` is that of its shorter side, so that it fills a square without being cut. */
 async function makeThumbnail(image: Buffer, side: number): Promise<string> {
   const { default: sharp } = await import('sharp'); // loaded lazily: large and rarely needed
   const copy = await sharp(image)
     .rotate() // applies the EXIF orientation
-    .resize(side, side, { fit: 'cover' })
+    .resize(side, side, { fit: 'outside', withoutEnlargement: true })
     .webp({ quality: 80 })
     .toBuffer();
   return `data:image/webp;base64,${copy.toString('base64')}`;

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 
-import { classifyAIError, classifyFailure } from './error-classification';
+import { AI_ERRORS } from '../../shared/ai-errors';
+import { classifyAIError, classifyFailure, summariseFailure } from './error-classification';
 
 test.each<[error: unknown, category: string | undefined]>([
   [new Error('Request was aborted'), undefined],
@@ -64,3 +65,9 @@ test.each([
     hint: 'Word it differently, begin a new conversation, or choose another model',
   });
 });
+
+test.each([
+  ['429 Too Many Requests: slow down', AI_ERRORS.rateLimit.message.zh],
+  ['400 Bad Request: Out of order', '400 Bad Request: Out of order'],
+  ['Something else', 'Something else'],
+])('a place with one sentence says of %j: %s', (error, said) => expect(summariseFailure(error)).toBe(said));

@@ -1,4 +1,4 @@
-import { AI_ERRORS, type AIErrorText } from '../../shared/ai-errors';
+import { AI_ERRORS, type AIErrorText, findAIError } from '../../shared/ai-errors';
 import { type Failure, FAILURES, isFailure } from '../../shared/failures';
 import type { ClassifiedAIError } from '../../shared/types/messages';
 import { inWindowLanguage, type Sentence } from '../settings/window-language';
@@ -108,6 +108,13 @@ function unknownError(raw: string): ClassifiedAIError {
 /** For a run that was not aborted: a word like "cancelled" then belongs to a real error. */
 export const classifyFailure = (error: unknown): ClassifiedAIError =>
   classifyAIError(error) ?? unknownError(getErrorMessage(error));
+
+/** For a place that shows one sentence: that of a refusal of the service, else what the error says itself. */
+export function summariseFailure(error: unknown): string {
+  const { message, raw } = classifyFailure(error);
+  const vague: (AIErrorText | undefined)[] = [AI_ERRORS.unknown, AI_ERRORS.refused];
+  return vague.includes(findAIError(message)) ? raw : message;
+}
 
 function getErrorMessage(error: unknown): string {
   if (error instanceof Error) return error.message;

@@ -2,6 +2,7 @@ import { startStopwatch } from '../../shared/stopwatch';
 import type { ConnectionTestResult, GenerateTextRequest } from '../../shared/types/chat';
 import { messageOf } from '../../shared/values';
 import { askOnce } from './ask-once';
+import { summariseFailure } from './error-classification';
 import type { ModelSetting } from './model-access';
 
 const TEST_PROMPT = 'Say "OK" and nothing else.';
@@ -16,6 +17,8 @@ export const generateText = ({ config, system, prompt }: GenerateTextRequest): P
       operation: 'generate_text',
       input: { prompt, systemPrompt: system },
     },
+  }).catch((error: unknown) => {
+    throw new Error(summariseFailure(error), { cause: error });
   });
 
 export async function testConnection(config: ModelSetting): Promise<ConnectionTestResult> {

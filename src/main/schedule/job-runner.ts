@@ -7,6 +7,7 @@ import { log } from '../logging/logger';
 import { whenMcpServersStarted } from '../mcp/mcp-system';
 import { memoryReady } from '../memory/memory-system';
 import { chooseChatModel } from '../model/choose-model';
+import { summariseFailure } from '../model/error-classification';
 import { deleteConversation } from '../sessions/delete-conversation';
 import { createConversation } from '../sessions/session-system';
 import { whenNotesIndexed } from '../vault/open-index';
@@ -48,7 +49,7 @@ export async function runJob(
   } catch (error) {
     const message = messageOf(error);
     logger.error('Job failed:', job.name, message);
-    return { jobId, startedAt, finishedAt: Date.now(), success: false, error: message };
+    return { jobId, startedAt, finishedAt: Date.now(), success: false, error: summariseFailure(error) };
   }
 }
 

@@ -1,7 +1,7 @@
 import { TriangleAlert } from 'lucide-react';
 
-import { sayAIError } from '../../../../../shared/ai-errors';
 import { FAILURES, isFailure } from '../../../../../shared/failures';
+import { sayAIError } from '../../../../../shared/say-ai-error';
 import type { ErrorPart } from '../../../../../shared/types/messages';
 import { useLanguage } from '../../../lib/language';
 

@@ -1,8 +1,8 @@
 import { ChevronUp } from 'lucide-react';
 import { memo, type ReactNode, useLayoutEffect, useRef } from 'react';
 
-import { findAIError, sayAIError } from '../../../../../shared/ai-errors';
 import { describeFailure } from '../../../../../shared/describe-failure';
+import { sayAIError } from '../../../../../shared/say-ai-error';
 import type { ChatStatus } from '../../../../../shared/types/chat';
 import type { CompactResult } from '../../../../../shared/types/compaction';
 import type { Deliverable } from '../../../../../shared/types/deliverables';
@@ -129,7 +129,10 @@ export const MessageList = memo(function MessageList({
         )}
         {drawReplies(rendered, true)}
         {!(lastError && isWholeCard(lastError, language)) && (
-          <StatusIndicator status={status} errorMessage={lastError && sayFailure(lastError, language)} />
+          <StatusIndicator
+            status={status}
+            errorMessage={lastError && describeFailure(lastError.text, language)}
+          />
         )}
         {confirmations}
       </div>
@@ -154,7 +157,4 @@ const findLastError = (messages: ChatMessage[]): ErrorPart | undefined =>
 
 /** Whether the error card says nothing but this text, which would then stand there twice. */
 const isWholeCard = (error: ErrorPart, language: Language): boolean =>
-  sayAIError(error, language).reason === sayFailure(error, language);
-
-const sayFailure = (error: ErrorPart, language: Language): string =>
-  findAIError(error.text)?.message[language] ?? describeFailure(error.text, language);
+  sayAIError(error, language).reason === describeFailure(error.text, language);

@@ -44,9 +44,8 @@ export function ToolCallBody(props: ToolCallBodyProps) {
   }
   // Of a call that was refused or has ended early there is a sentence of ours, and no answer of the tool.
   const sentence = status === 'error' && result && !parseRecord(result) ? result : '';
-  const said =
-    findAIError(sentence)?.message[language] ??
-    (findFailure(sentence) && describeFailure(sentence, language));
+  const isOurs = findAIError(sentence) ?? findFailure(sentence);
+  const said = isOurs && describeFailure(sentence, language);
   return (
     <div className="tool-card-body">
       {said ? <PlainCall name={name} args={args} result={said} /> : renderBody(props)}

@@ -1,4 +1,3 @@
-import { findAIError } from '../../../../../shared/ai-errors';
 import { describeFailure } from '../../../../../shared/describe-failure';
 import type { MessagePart, ToolCallPart } from '../../../../../shared/types/messages';
 import type { Language } from '../../../../../shared/types/settings';
@@ -44,5 +43,5 @@ export function isFailedToolResult(result: string | undefined): boolean {
 export function sayFailedCall(result: string, language: Language): string {
   const fields = parseRecord(result); // of a call that was refused there is a sentence only
   const reason = fields ? shownText(fields.error) : result;
-  return findAIError(reason)?.message[language] ?? describeFailure(reason, language);
+  return describeFailure(reason, language);
 }

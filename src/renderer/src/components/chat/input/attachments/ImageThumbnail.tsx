@@ -1,13 +1,16 @@
 import { Image } from 'lucide-react';
 import { useEffect, useState } from 'react';
 
+/** Pixels of the shorter side. */
+const SIDE = 48;
+
 /** Thumbnail of an attached image; an icon while it loads or when the file cannot be read. */
 export function ImageThumbnail({ fullPath }: { fullPath: string }) {
   const [picture, setPicture] = useState({ fullPath: '', dataUrl: '' });
   const [isBroken, setIsBroken] = useState(false);
   useEffect(() => {
     let isCurrent = true;
-    window.api.imageGetData(fullPath).then(
+    window.api.imageGetData(fullPath, SIDE).then(
       (dataUrl) => isCurrent && setPicture({ fullPath, dataUrl }),
       () => {},
     );

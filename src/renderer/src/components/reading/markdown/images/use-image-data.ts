@@ -24,9 +24,9 @@ export const isLocalImage = (address: string): boolean =>
 
 /**
  * Loads an image file through the bridge; the address of any other image is returned as it is. An image that is
- * not wanted yet is only taken from the cache.
+ * not wanted yet is only taken from the cache. `side` limits the pixels of its shorter side: photos of a camera are some 10 MB each.
  */
-export function useImageData(address: string, notePath = '', isWanted = true): ImageData {
+export function useImageData(address: string, notePath = '', isWanted = true, side?: number): ImageData {
   const key = `${notePath}::${address}`;
   const [loaded, setLoaded] = useState<ImageData & { key?: string }>({});
   const forgotten = useForgottenImages();
@@ -41,7 +41,7 @@ export function useImageData(address: string, notePath = '', isWanted = true): I
     found?.catch(() => {}); // reported when it is its turn
     const load = async () => {
       const path = () => found ?? findImage(address, notePath);
-      const data = imageDataCache.get(key) ?? (await window.api.imageGetData(await path()));
+      const data = imageDataCache.get(key) ?? (await window.api.imageGetData(await path(), side));
       imageDataCache.set(key, data);
       show({ data });
     };
@@ -49,7 +49,7 @@ export function useImageData(address: string, notePath = '', isWanted = true): I
     return () => {
       current = false;
     };
-  }, [key, address, notePath, isDue, forgotten]);
+  }, [key, address, notePath, isDue, forgotten, side]);
 
   if (!isLocalImage(address)) return { data: address };
   return loaded.key === key ? loaded : { data: imageDataCache.get(key) };
