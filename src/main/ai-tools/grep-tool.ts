@@ -85,12 +85,12 @@ export const grepTool = defineTool({
       { pattern: expression, glob: filter instanceof RegExp ? filter : undefined, limit },
       signal,
     );
-    const files = [...new Set([...lines.map(({ file }) => file), ...named])];
+    const files = [...new Set([...lines.map(({ file }) => file), ...named.paths])];
     const checks = await Promise.all(files.map(validateVaultPath));
     const allowed = new Set(files.filter((_, index) => checks[index]?.valid)); // not the program's own keys
     const shown = lines.filter(({ file }) => allowed.has(file));
     const withMatches = new Set(shown.map(({ file }) => file));
-    const filesWithMatchingName = named.filter((file) => allowed.has(file) && !withMatches.has(file));
+    const filesWithMatchingName = named.paths.filter((file) => allowed.has(file) && !withMatches.has(file));
     const isNothing = shown.length + filesWithMatchingName.length === 0;
     return {
       pattern,
@@ -102,6 +102,8 @@ export const grepTool = defineTool({
       ...withHints(
         hintForGlob(glob || '**'),
         isCut && `Only the first ${limit} lines, beginning with the newest files.`,
+        named.total > named.paths.length &&
+          `${named.total} files have a matching name, of which the newest are listed; the tool glob finds all.`,
         isNothing && NOTHING_FOUND,
         isNothing && !caseInsensitive && 'Set caseInsensitive.',
       ),

@@ -4,7 +4,7 @@ import { Worker } from 'node:worker_threads';
 import { connectThread, prefetch } from '../../platform/threads';
 import { createTaskQueue } from '../../shared/task-queue';
 import { waitAtMost } from '../../shared/wait-at-most';
-import type { FoundFiles, FoundLine, SearchPlace, SearchTasks } from './search-worker';
+import type { FoundFiles, FoundLine, NamedFiles, SearchPlace, SearchTasks } from './search-worker';
 import { scriptUrl } from './search-worker?worker-file';
 
 const TIMEOUT_MS = 30_000;
@@ -17,20 +17,19 @@ export const findFiles = (
   glob: RegExp,
   limit: number,
   signal: AbortSignal,
-): Promise<FoundFiles> => search(signal, ([thread]) => thread.ask('findFiles', place, glob, limit));
+): Promise<FoundFiles> => search(signal, ({ walker }) => walker.ask('findFiles', place, glob, limit));
 
 export const listEntries = (
   place: SearchPlace,
   { glob, isRecursive, limit }: { glob?: RegExp; isRecursive: boolean; limit: number },
   signal: AbortSignal,
-) => search(signal, ([thread]) => thread.ask('listEntries', place, glob, isRecursive, limit));
+) => search(signal, ({ walker }) => walker.ask('listEntries', place, glob, isRecursive, limit));
 
 export interface FoundText {
   /** In the order in which the file system lists the files, or those of the newest files when there are too many. */
   lines: FoundLine[];
   isCut: boolean;
-  /** The newest files whose name matches. */
-  named: string[];
+  named: NamedFiles;
 }
 
 interface TextSearch {
@@ -46,11 +45,11 @@ export const findLines = (place: SearchPlace, wanted: TextSearch, signal: AbortS
     const found = await findInOrder(threads, place, { ...wanted, isNewestFirst: false });
     const isCut = found.length >= wanted.limit;
     const lines = isCut ? await findInOrder(threads, place, { ...wanted, isNewestFirst: true }) : found;
-    return { lines, isCut, named: await threads[0].ask('namedFiles', place, MAX_NAMED) };
+    return { lines, isCut, named: await threads.walker.ask('namedFiles', place, MAX_NAMED) };
   });
 
 async function findInOrder(
-  [walker, ...readers]: ReturnType<typeof startThreads>,
+  { walker, getReaders }: SearchThreads,
   place: SearchPlace,
   { pattern, glob, limit, isNewestFirst }: TextSearch & { isNewestFirst: boolean },
 ): Promise<FoundLine[]> {
@@ -68,7 +67,7 @@ async function findInOrder(
       if (count >= limit) return; // all earlier batches are already being searched
     }
   };
-  await Promise.all(readers.map(readBatches));
+  await Promise.all(getReaders().map(readBatches));
   return found.flat().slice(0, limit);
 }
 
@@ -78,17 +77,25 @@ function startThread() {
 }
 type SearchThread = ReturnType<typeof startThread>;
 
-/** One thread lists the files, the others read them. Another core stays free for the window. */
-const startThreads = (): [SearchThread, ...SearchThread[]] => [
-  startThread(),
-  ...Array.from({ length: Math.min(Math.max(availableParallelism() - 2, 4), 8) }, startThread),
-];
+/** One thread lists the files, the others read them and start with the first search for text. Another core stays free for the window. */
+function startThreads() {
+  const walker = startThread();
+  let readers: SearchThread[] = [];
+  const getReaders = () => {
+    const count = Math.min(Math.max(availableParallelism() - 2, 4), 8);
+    if (readers.length === 0) readers = Array.from({ length: count }, startThread);
+    return readers;
+  };
+  const terminate = () => [walker, ...readers].forEach((thread) => void thread.terminate());
+  return { walker, getReaders, terminate };
+}
+type SearchThreads = ReturnType<typeof startThreads>;
 
-let threadPool: ReturnType<typeof startThreads> | undefined;
+let threadPool: SearchThreads | undefined;
 let idleTimer: NodeJS.Timeout | undefined;
 
 function terminateThreads(): void {
-  for (const thread of threadPool ?? []) void thread.terminate();
+  threadPool?.terminate();
   threadPool = undefined;
 }
 
@@ -97,7 +104,7 @@ const enqueue = createTaskQueue();
 /** Queue: runs one search at a time, on a pool of worker threads that is kept for a while for the next one. */
 const search = <Found>(
   signal: AbortSignal,
-  work: (threads: ReturnType<typeof startThreads>) => Promise<Found>,
+  work: (threads: SearchThreads) => Promise<Found>,
 ): Promise<Found> =>
   enqueue(async () => {
     signal.throwIfAborted();

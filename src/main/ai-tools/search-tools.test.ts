@@ -134,6 +134,11 @@ test('grep begins with the newest files when it finds too much, and also lists t
   const named = await call(grepTool, { pattern: 'jonas$' });
   expect(named).toMatchObject({ matchCount: 0, filesWithMatchingName: ['People/old JONAS.md'] });
   expect(named.hint).toBeUndefined();
+  for (let number = 0; number < 30; number++) write(`trips/Trip ${number}.md`, '');
+  expect(await call(grepTool, { pattern: 'trip', path: 'trips' })).toMatchObject({
+    filesWithMatchingName: { length: 20 },
+    hint: expect.stringContaining('30 files have'),
+  });
   const hint = `${NOTHING_FOUND} Set caseInsensitive.`;
   expect(await call(grepTool, { pattern: 'plumber' })).toMatchObject({ matchCount: 0, hint });
 });

@@ -22,6 +22,12 @@ export interface FoundFiles {
   otherCase: string[];
 }
 
+/** Of the files that `findLines` has searched, the newest ones whose name matches the pattern. */
+export interface NamedFiles {
+  paths: string[];
+  total: number;
+}
+
 export interface FoundLine {
   file: string;
   line: number;
@@ -85,15 +91,13 @@ const tasks = {
   },
   nextFiles: (): string | undefined => batches.next().value,
 
-  /** Of the files that have been listed, the newest ones whose name matches the pattern. */
-  namedFiles({ root, prefix }: SearchPlace, limit: number): string[] {
+  namedFiles({ root, prefix }: SearchPlace, limit: number): NamedFiles {
     const files = named.flatMap((path) => {
       const status = statSync(`${root}/${path}`, { throwIfNoEntry: false });
       return status ? { path: prefix + path, mtimeMs: status.mtimeMs } : [];
     });
-    return newestFirst(files)
-      .slice(0, limit)
-      .map(({ path }) => path);
+    const paths = newestFirst(files).map(({ path }) => path);
+    return { paths: paths.slice(0, limit), total: paths.length };
   },
 
   findLines({ root, prefix }: SearchPlace, batch: string, pattern: RegExp, limit: number): FoundLine[] {

@@ -90,6 +90,8 @@ test.each([
   ['notes_fts', '观鸟 OR 笔记 OR 知识', '观鸟 garden mixed'], // in its name, both words, one of them
   ['notes_fts', 'pla* OR eng* OR 花园', 'english garden mixed'],
   ['notes_fts', 'lan OR ラーメン', 'japanese'],
+  ['notes_fts', "100%-su* OR name:mother's OR C++", 'english'],
+  ['notes_fts', 'any-* OR 花园', 'garden english'],
 ])('%s MATCH %j finds %j, as a parameter and as a text', async (operand, words, expected) => {
   const literal = `'${words.replaceAll("'", "''")}'`;
   const select = (value: string) => `

@@ -48,7 +48,8 @@ export function rewriteUnspacedSearch(sql: string, params: unknown[]): Search {
   const keptParams: unknown[] = [];
   const changed = sql.replace(PIECES, (piece, operand?: string, words?: string) => {
     const isParam = (words ?? piece) === '?';
-    const value = isParam ? remainingParams.shift() : words && unquote(words);
+    const sent = isParam ? remainingParams.shift() : words && unquote(words);
+    const value = operand && typeof sent === 'string' ? quoteWords(sent) : sent;
     if (operand && typeof value === 'string' && UNSPACED.test(value)) {
       const condition = toCondition(operand, value);
       terms.push(...condition.terms);
@@ -56,9 +57,10 @@ export function rewriteUnspacedSearch(sql: string, params: unknown[]): Search {
       return condition.sql;
     }
     if (isParam) keptParams.push(value);
-    return piece;
+    return isParam || value === sent ? piece : `${operand} MATCH ${quote(String(value))}`;
   });
-  if (terms.length === 0) return { sql, params };
+  const kept = [...keptParams, ...remainingParams];
+  if (terms.length === 0) return { sql: changed, params: kept };
   // SQLite's `snippet` and `rank` need a MATCH, which is gone now, so they are replaced by our own functions.
   const originals = new Map<string, string>();
   const replaceBy = (replacement: string, original: string) => {
@@ -82,10 +84,16 @@ export function rewriteUnspacedSearch(sql: string, params: unknown[]): Search {
     );
   return {
     sql: withOwnFunctions,
-    params: [...keptParams, ...remainingParams],
+    params: kept,
     ...(originals.size > 0 && { originalName }),
   };
 }
+
+/** Words such as "wi-fi", "mother's" or "C++" would be syntax errors without quotation marks. */
+const quoteWords = (search: string): string =>
+  search.replace(/"[^"]*"|[\p{L}\p{M}\p{N}_]+(?:[-+'’./&@%#]+[\p{L}\p{M}\p{N}_]*)+/gu, (piece) =>
+    piece.startsWith('"') ? piece : `"${piece}"`,
+  );
 
 /**
  * Replaces SQLite's `rank`, of which the lowest is the best: the notes with a word in their name come first, then those
@@ -125,7 +133,7 @@ export function passage(
  */
 function toCondition(operand: string, search: string): { sql: string; terms: string[] } {
   const terms: string[] = [];
-  const parts = search.match(/"(?:[^"]|"")*"|[()]|[^\s()"]+/g) ?? [];
+  const parts = search.match(/"(?:[^"]|"")*"\*?|[()]|[^\s()"]+/g) ?? [];
   const sql = parts.map((part, index) => {
     if (part === 'NOT') return 'AND NOT';
     if (part === 'AND' || part === 'OR' || part === ')') return part;
