@@ -2,7 +2,13 @@ import { expect, test } from 'vitest';
 
 import type { ModelConfig, ProviderConfig } from '../../shared/types/settings';
 import { getModels, saveModels, saveProviders, setDefaultModelId } from '../settings/config-store';
-import { chooseChatModel, chooseProviderOf, chooseSummaryModel, findEmbeddingModel } from './choose-model';
+import {
+  chooseChatModel,
+  chooseProviderOf,
+  chooseSummaryModel,
+  contextWindowOf,
+  findEmbeddingModel,
+} from './choose-model';
 
 const model = (id: string, providerId: string, more: Partial<ModelConfig> = {}): ModelConfig => ({
   id,
@@ -42,4 +48,11 @@ test.each([
     model('lost', 'gone'),
   ]);
   expect(chooseProviderOf(name, providerId)).toBe(chosen);
+});
+
+test('the context window is that of the model at its own provider', () => {
+  const here = { ...model('1', 'here'), modelId: 'm', contextWindow: 128_000 };
+  saveModels([here, { ...here, id: '2', providerId: 'there', contextWindow: 8000 }]);
+  const windows = [contextWindowOf('m', 'there'), contextWindowOf('m', 'here'), contextWindowOf('m')];
+  expect(windows).toEqual([8000, 128_000, 128_000]);
 });

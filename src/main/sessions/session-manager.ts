@@ -35,6 +35,7 @@ import {
   isSessionMeta,
   isSteer,
   type LastRealUsage,
+  type QuestionsRefusedEntry,
   type SentFiles,
   type SessionMetaEntry,
   type SteerEntry,
@@ -257,17 +258,17 @@ export class MarigroveSessionManager {
     this.saved(this.addRecord('pictures_refused', { providerId, modelId, messageId: question.id }));
   }
 
-  /** Remembers that the provider of a model declines the earlier questions that have no answer. */
-  refuseQuestions({ providerId, modelId }: ModelName): void {
-    this.saved(this.addRecord('questions_refused', { providerId, modelId }));
+  /** Remembers that a model refuses the earlier questions that have no answer. */
+  refuseQuestions({ providerId, modelId }: ModelName, withFailedWork: boolean): void {
+    this.saved(this.addRecord('questions_refused', { providerId, modelId, withFailedWork }));
   }
 
-  /** When that was, in milliseconds since the epoch; 0 for never. */
-  getQuestionsRefusedAt(model: ModelName): number {
-    const newest = this.getEntries().findLast(
-      (entry) => entry.type === 'custom' && isQuestionsRefused(entry.data) && isFor(entry.data, model),
+  getRefusedQuestions(model: ModelName): QuestionsRefusedEntry[] {
+    return this.getEntries().flatMap((entry) =>
+      entry.type === 'custom' && isQuestionsRefused(entry.data) && isFor(entry.data, model)
+        ? [entry.data]
+        : [],
     );
-    return newest ? Date.parse(newest.timestamp) : 0;
   }
 
   appendUserMessage(content: string, { images = [], files = [] }: SentFiles = {}): string {

@@ -55,11 +55,13 @@ export interface PicturesRefusedEntry extends RecordEnvelope {
   messageId: string;
 }
 
-/** A provider has declined earlier questions without an answer, so the model does not get them again. */
+/** A model has refused earlier questions that have no answer, so it does not get them again. */
 export interface QuestionsRefusedEntry extends RecordEnvelope {
   type: 'questions_refused';
   providerId: string;
   modelId: string;
+  /** For a content filter, which may have declined the results of tools. */
+  withFailedWork?: boolean;
 }
 
 /** Token usage that the endpoint reported for the newest answer. */

@@ -65,7 +65,8 @@ export function serializeEntries(
     const text = extractTextFromEntry(entry);
     const isLast = index === messages.length - 1;
     const isTurnOver = isLast ? !isGoingOn : messages[index + 1]?.message.role === 'user';
-    const isStopped = hasBrokenOff(message) || (isTurnOver && !isFinalAnswer(message));
+    const isStopped =
+      (hasBrokenOff(message) && !(isLast && isGoingOn)) || (isTurnOver && !isFinalAnswer(message));
     const label = `[${labelOf(entry)}]: `;
     if (message.role === 'assistant') {
       return label + [leaveOutMiddle(text), isStopped && STOPPED].filter(Boolean).join('\n\n');

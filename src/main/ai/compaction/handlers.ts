@@ -27,7 +27,9 @@ async function compactSession(instructions?: string): Promise<CompactResult | nu
   if (!session) throw new Error('Compact service not initialized');
   return activeChatRuns.runOutsideQueue(session.getSessionId(), async (signal) => {
     try {
-      const chatModel = chooseChatModel(session.getLastSessionMeta()?.lastModelId);
+      // A conversation from a chat app has no choice of its own, but a model that has answered.
+      const chosen = session.getLastSessionMeta()?.lastModelId ?? session.getLastRealUsage()?.modelId;
+      const chatModel = chooseChatModel(chosen);
       return await compactService.compact(instructions, { force: true, signal, chatModel });
     } catch (error) {
       if (signal.aborted) return null;

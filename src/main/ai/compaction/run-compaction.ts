@@ -10,6 +10,9 @@ import { CompactService } from './compact-service';
 
 const logger = log.scope('ai-agent');
 
+/** The estimate for tools is up to twice too high, and a compaction that would help must not be left out. */
+const CERTAIN_OVERHEAD = 0.5;
+
 interface CompactingRun {
   sender: EventSink;
   /** Without one there is nothing to compact. */
@@ -98,13 +101,18 @@ export class RunCompaction {
    * Compacts after a context overflow error. The request has already failed, but the next one should fit. Returns whether
    * that succeeded; it is not tried again before the work has gone on.
    */
-  async recover(cause?: unknown): Promise<boolean> {
+  async recover(cause?: unknown, { isWorking = true } = {}): Promise<boolean> {
     if (this.isRequestTooLong(cause) || this.requestsSinceRecovery < 2) return false;
     if (!this.service.canRecover(this.run.model)) return false;
     this.requestsSinceRecovery = 0;
     logger.warn('Context overflow detected, force-compacting session for recovery');
     const { signal, model: chatModel } = this.run;
-    const compacting = this.service.compact(undefined, { afterOverflow: true, signal, chatModel });
+    const compacting = this.service.compact(undefined, {
+      afterOverflow: true,
+      signal,
+      chatModel,
+      isWorking,
+    });
     return compacting.then(
       () => (this.hasCompacted = !signal.aborted),
       (error: unknown) => {
@@ -114,16 +122,16 @@ export class RunCompaction {
     );
   }
 
-  /**
-   * Compacts after a context overflow error that ends the run, and returns the error with what would help.
-   */
+  /** Compacts after a context overflow error that ends the run, and returns the error with what would help. */
   async recoverFrom(cause: unknown): Promise<unknown> {
     const isRepeated = this.hasCompacted;
     const { questionTokens = 0, overheadTokens = 0 } = this.run;
-    const hasRoom = await this.recover(cause);
+    const hasRoom = await this.recover(cause, { isWorking: false });
     const { toolsTooLong, messageTooLong, tooLongForModel, wasTooLong } = FAILURES;
+    const isMostlyQuestion = questionTokens > overheadTokens * CERTAIN_OVERHEAD;
     const failure =
-      (this.isRequestTooLong(cause) && (overheadTokens > questionTokens ? toolsTooLong : messageTooLong)) ||
+      (this.isRequestTooLong(cause) && isMostlyQuestion && messageTooLong) ||
+      ((this.isRequestTooLong(cause) || overheadTokens >= this.contextWindow) && toolsTooLong) ||
       (isRepeated && tooLongForModel) ||
       (hasRoom && wasTooLong);
     return failure ? new Error(`${failure.text} (${messageOf(cause)})`, { cause }) : cause;
@@ -136,7 +144,7 @@ export class RunCompaction {
   private isRequestTooLong(refusal?: unknown): boolean {
     const { questionTokens = 0, overheadTokens = 0 } = this.run;
     const limit = Math.min(this.contextWindow, contextWindowIn(messageOf(refusal)) ?? Infinity);
-    return !this.hasAnswered && questionTokens + overheadTokens >= limit;
+    return !this.hasAnswered && questionTokens + overheadTokens * CERTAIN_OVERHEAD >= limit;
   }
 
   private get contextWindow(): number {

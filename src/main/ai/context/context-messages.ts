@@ -5,7 +5,7 @@ import { isRecord, numberOr, textOr } from '../../../shared/values';
 import { log } from '../../logging/logger';
 import type { ModelSetting } from '../../model/model-access';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
-import type { SentFiles } from '../../sessions/session-records';
+import type { QuestionsRefusedEntry, SentFiles } from '../../sessions/session-records';
 import { datesOf } from './question-dates';
 import { readEarlierPictures, withAttached } from './sent-files';
 import { findUnanswered } from './unanswered-questions';
@@ -40,7 +40,7 @@ export async function buildContextFromSession(
     const sent = session.getSentFiles();
     const pictures = await readEarlierPictures(stored.messages, session.getFilesFor(model), model);
     const whole = convertSessionContextToMessages(stored, sent, pictures);
-    const context = withoutRefused(whole, session.getQuestionsRefusedAt(model));
+    const context = withoutRefused(whole, session.getRefusedQuestions(model));
     logger.debug('Using SessionManager context:', context.length);
     return context;
   } catch (error) {
@@ -49,11 +49,14 @@ export async function buildContextFromSession(
   }
 }
 
-/** Leaves out the questions that this model's provider has declined, with which it would decline each later one. */
-function withoutRefused(messages: Message[], refusedAt: number): Message[] {
-  const earlier = messages.filter(({ timestamp }) => timestamp < refusedAt);
-  const unanswered = findUnanswered(earlier, { withFailedWork: true });
-  return messages.filter((message) => !unanswered.has(message));
+/** Leaves out the questions that this model has refused, with which it would refuse each later one. */
+function withoutRefused(messages: Message[], refusals: readonly QuestionsRefusedEntry[]): Message[] {
+  const refused = refusals.flatMap(({ timestamp, withFailedWork = false }) => {
+    const earlier = messages.filter((message) => message.timestamp < Date.parse(timestamp));
+    return [...findUnanswered(earlier, { withFailedWork })];
+  });
+  const isRefused = new Set(refused);
+  return messages.filter((message) => !isRefused.has(message));
 }
 
 /** `lastUserMessage` is left out, because it becomes the prompt. It has to be the same object as in `messages`. */

@@ -11,6 +11,7 @@ import { failureOf, pursueGoal } from '../../goal/goal-runtime';
 import { traceAgent } from '../../langfuse/trace-agent';
 import { log } from '../../logging/logger';
 import { isContextOverflowError } from '../../model/context-overflow';
+import { isDeclined } from '../../model/declined-content';
 import { buildCustomModel, type ModelSetting } from '../../model/model-access';
 import { modelStreamOf } from '../../model/model-stream';
 import {
@@ -190,8 +191,10 @@ function createAgent(
 ): Agent {
   const model = buildCustomModel(config);
   const stream = modelStreamOf(config, { takenIds: callIds, onWaiting });
-  const onRefused = (part: RefusedPart) =>
-    part === 'pictures' ? session?.refusePictures(config) : session?.refuseQuestions(config);
+  const onRefused = (part: RefusedPart, refusal: string) =>
+    part === 'pictures'
+      ? session?.refusePictures(config)
+      : session?.refuseQuestions(config, isDeclined(refusal));
   const agent: Agent = new Agent({
     model,
     systemPrompt,

@@ -48,7 +48,7 @@ async function ask(messages: Message[], refused: string, errorMessage: string) {
   for await (const event of patient({} as never, { messages } as never, {} as never)) {
     endings.push(event.type === 'done' && event.message.stopReason);
   }
-  return { requests, endings, refusedForGood: onRefused.mock.calls.flat() };
+  return { requests, endings, refusedForGood: onRefused.mock.calls.map(([part]) => part as string) };
 }
 
 test.each([

@@ -10,7 +10,7 @@ interface Refusals {
   /** The content of the question, whose own pictures are sent in any case. */
   question: UserMessage['content'];
   /** Called when the model has answered without the earlier pictures or questions, and would refuse them next time, too. */
-  onRefused: (part: RefusedPart) => void;
+  onRefused: (part: RefusedPart, refusal: string) => void;
 }
 
 /** What can be left out: the pictures of earlier questions, and earlier questions without an answer. */
@@ -59,7 +59,7 @@ export function withoutRefusedParts(
           }
           const cause = refused.slice(known).at(-1);
           if (event.message.errorMessage) refused = refused.slice(0, known);
-          else if (cause && isLasting(cause)) onRefused(cause.part);
+          else if (cause && isLasting(cause)) onRefused(cause.part, cause.refusal);
         }
         yield event;
       }
@@ -102,6 +102,6 @@ const refusalOf = ({ content, errorMessage = '' }: AssistantMessage): string =>
 
 /** Anything else may pass: a server was restarting, a proxy was in the way, or a compaction makes room. */
 function isLasting({ part, refusal }: Refusal): boolean {
-  if (part === 'questions') return isDeclined(refusal);
+  if (part === 'questions') return isDeclined(refusal) || isContextOverflowError(refusal);
   return !isContextOverflowError(refusal) && (refusal.startsWith('413') || PICTURES.test(refusal));
 }
