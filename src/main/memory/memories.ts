@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto';
 import { existsSync, rmSync } from 'node:fs';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 
@@ -6,6 +5,7 @@ import { createPacer, isDatabaseDamage } from '../../platform/threads';
 import { FAILURES, isFailure } from '../../shared/failures';
 import { MEMORIES_CHANGED } from '../../shared/internal-channels';
 import { NEVER, startStopwatch, type Stopwatch } from '../../shared/stopwatch';
+import { timeAfter } from '../../shared/time-after';
 import type { MemoryEntry, MemoryItem } from '../../shared/types/memory';
 import { tryTo } from '../../shared/values';
 import { waitAtMost } from '../../shared/wait-at-most';
@@ -23,6 +23,7 @@ import {
   forgetNote,
   getMemoryDir,
   getMemoryFsContext,
+  isConflictCopy,
   isEarlierNote,
   isOwnNote,
   keepNote,
@@ -31,6 +32,7 @@ import {
   notesOf,
   readEntryFile,
   rememberNotes,
+  removeConflictCopy,
   writeEntryFile,
 } from './notes/memory-notes';
 import { isWatchingNotes, startMemoryFileWatcher } from './notes/watch-notes';
@@ -50,7 +52,12 @@ import {
   writeMark,
   type MemoryDb,
 } from './store/memory-db';
-import { computeContentHash, estimateTokenCount, normalizeMemoryState } from './store/memory-entry-utils';
+import {
+  computeContentHash,
+  estimateTokenCount,
+  idForText,
+  normalizeMemoryState,
+} from './store/memory-entry-utils';
 import { compareItem, isEmptied, memoryItemToEntry, withItem } from './store/memory-item';
 import { memoryThread } from './store/memory-thread';
 import { isLocked, whenUnlocked } from './store/when-unlocked';
@@ -81,7 +88,7 @@ let knownList: { db: MemoryDb; version: string } | undefined;
 interface DeletedMemory {
   entry: MemoryEntry;
   items: MemoryItem[];
-  writeNote: (newId: string) => void;
+  bringNoteBack: (newId: string) => void;
 }
 const deletedMemories = new WeakMap<MemoryDb, Map<string, DeletedMemory>>();
 
@@ -228,16 +235,18 @@ export async function deleteMemoryEntryFully(db: MemoryDb, id: string): Promise<
   await whenUnlocked(() => deleteNow(db, id));
 }
 
-function deleteNow(db: MemoryDb, id: string): MemoryEntry | null {
+function deleteNow(db: MemoryDb, id: string, givenTime?: number): MemoryEntry | null {
   takeInNotesOf(db, id); // a copy that a person has rewritten becomes a memory of its own
   const entry = getMemoryEntry(db, id);
+  // After its text, whose computer may have a clock that is ahead: it would bring the memory back.
+  const deletedAt = givenTime ?? timeAfter(entry?.content_updated_at ?? 0);
   const items = loadStore().memories.filter((item) => item.id === id);
-  const writeNote = keepNote(id);
-  deleteMemoryEntryRow(db, id);
-  keepList(db, () => updateItems([], { deleted: new Map([[id, Date.now()]]) }));
+  const bringNoteBack = keepNote(id);
+  deleteMemoryEntryRow(db, id, deletedAt);
+  keepList(db, () => updateItems([], { deleted: new Map([[id, deletedAt]]) }));
   if (!entry) return null;
   const deleted = deletedMemories.get(db) ?? new Map<string, DeletedMemory>();
-  deletedMemories.set(db, deleted.set(id, { entry, items, writeNote }));
+  deletedMemories.set(db, deleted.set(id, { entry, items, bringNoteBack }));
   withdrawText(entry.content);
   const place = getMemoryFsContext();
   if (place && !deleteEntryFile(place.vaultPath, place.memoryDirName, entry)) {
@@ -271,12 +280,23 @@ export async function refreshNotes(db: MemoryDb, ids: readonly string[]): Promis
 export const restoreMemory = (db: MemoryDb, id: string): Promise<MemoryEntry | null> =>
   whenUnlocked(() => restoreNow(db, id));
 
+/**
+ * The same id for the same text on every computer, and when a locked database lets this be tried again. Those that were
+ * deleted once, or say something else by now, are not used.
+ */
+function findIdForText(db: MemoryDb, memoryId: string, content: string): string {
+  const id = idForText(memoryId, asInNote(content));
+  const row = getMemoryEntry(db, id);
+  const isFree = row ? asInNote(row.content) === asInNote(content) : !wasMemoryDeleted(db, id);
+  return isFree ? id : findIdForText(db, id, content);
+}
+
 /** With another id, because every computer deletes those that were deleted once. */
 function restoreNow(db: MemoryDb, deletedId: string): MemoryEntry | null {
   const deleted = deletedMemories.get(db)?.get(deletedId);
   if (!deleted) return null;
-  const id = randomUUID();
-  tryTo(() => deleted.writeNote(id)); // before the row, so that the properties which a person has added stay in it
+  const id = findIdForText(db, deletedId, deleted.entry.content);
+  tryTo(() => deleted.bringNoteBack(id)); // before the row, so that the properties which a person has added stay in it
   const entry = storeMemory(db, { ...deleted.entry, id });
   keepList(db, () => updateItems([], { added: deleted.items.map((item) => ({ ...item, id })) }));
   deletedMemories.get(db)?.delete(deletedId);
@@ -299,8 +319,8 @@ export async function takeInDeletions(db: MemoryDb): Promise<void> {
   for (const [id, deletedAt] of deletions) {
     if (!present.has(id)) continue;
     await whenUnlocked(() => {
-      const entry = deleteNow(db, id);
-      if (entry && entry.content_updated_at > deletedAt) restoreNow(db, id);
+      const entry = deleteNow(db, id, Number.isFinite(deletedAt) ? deletedAt : undefined);
+      if (entry && !isEmptied(entry) && entry.content_updated_at > deletedAt) restoreNow(db, id);
     });
   }
   await whenUnlocked(() => markDeleted(db, deletions));
@@ -343,16 +363,21 @@ export async function takeInNotes(
   }
   if (changed.length === 0) return;
   refreshItems(db, changed); // once, because each time the whole list is written
-  await refreshNotes(db, changed.filter(hasEarlierNote));
+  await refreshNotes(
+    db,
+    changed.filter((id) => isNoteOutOfDate(db, id)),
+  );
   logger.info(`took in ${changed.length} memory notes`);
   void updateIndex();
 }
 
 /** After two computers have each written a note of the same memory. None that a person is editing is written again. */
-function hasEarlierNote(id: string): boolean {
+function isNoteOutOfDate(db: MemoryDb, id: string): boolean {
   const [own = '', ...others] = notesOf(id);
-  const note = others.length > 0 ? readEntryFile(own) : null;
-  return note !== null && !isRewritten(note);
+  const [note, row] = [readEntryFile(own), getMemoryEntry(db, id)];
+  return (
+    note !== null && row !== null && !isRewritten(note) && (others.length > 0 || hasOtherText(note, row))
+  );
 }
 
 /** The notes among these that have a new path and still the text of their memory. */
@@ -400,6 +425,11 @@ function takeInNote(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | 
       isRewritten(note, row) || (isLive && hasOtherText(note, row) && note.updated_at <= row.updated_at);
     return isEdited || isNoteNewer(note, row) ? writeRow(db, withNote(row, note, isEdited)) : undefined;
   }
+  if (row && isConflictCopy(path, note) && isCorrectionOf(row, note)) {
+    const joined = isNoteNewer(note, row) ? writeRow(db, withNote(row, note)) : undefined;
+    removeConflictCopy(row.id, path);
+    return joined;
+  }
   if (!isRewritten(note, row)) {
     if (!row) return undefined;
     if (!isNoteNewer(note, row)) return isLeftOver(path, note, row) ? row : undefined;
@@ -407,10 +437,14 @@ function takeInNote(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | 
     if (hasNewerText(note, row) || !hasOtherText(note, row)) makeOwnNote(note.id, path);
     return writeRow(db, withNote(row, note));
   }
-  const id = randomUUID();
+  const id = findIdForText(db, note.id, note.content);
   changeNoteId(path, id);
-  return writeRow(db, { ...note, id });
+  return getMemoryEntry(db, id) ?? writeRow(db, { ...note, id });
 }
+
+/** Whether a note is another version of the memory's text, and not one of two corrections, which both stay. */
+const isCorrectionOf = (row: MemoryEntry, note: MemoryEntry): boolean =>
+  !isRewritten(note, row) || note.content_hash === computeContentHash(row.content);
 
 /** Whether the note can go, once the memory's own one says all that is in the row. */
 function isLeftOver(path: string, note: MemoryEntry, row: MemoryEntry): boolean {

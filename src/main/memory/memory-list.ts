@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { existsSync, readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 
@@ -127,10 +127,20 @@ export function saveStore(store: MemoryStore): void {
   loadStore();
   if (cached?.isSingle) writeFileAtomicSync(file.path, JSON.stringify(saved, null, 2));
   else {
+    const older = mergedCopies();
     const kept = changeSharedJson(file, () => saved);
     logger.warn('Other or damaged versions of the list of memories are kept as', kept);
+    for (const path of older) tryTo(() => rmSync(path));
   }
   cached = { version: listVersion(), store: saved, isSingle: true };
+}
+
+/** What was merged into the list before. Two computers may leave one a day, and the rows and notes hold all of it. */
+function mergedCopies(): string[] {
+  const folder = getMemoriesDir();
+  return readdirSync(folder)
+    .filter((name) => name.includes('.json.merged-'))
+    .map((name) => join(folder, name));
 }
 
 /** Changes whenever another program writes the file, or a sync service puts a copy of it beside it. */

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 
 import { replaceById } from '../../shared/replace-by-id';
+import { timeAfter } from '../../shared/time-after';
 import type { MemoryEntry, MemoryItem } from '../../shared/types/memory';
 import { numberOr } from '../../shared/values';
 import { log } from '../logging/logger';
@@ -15,7 +16,7 @@ import { deletionsOf, loadStore, saveStore, withDeleted } from './memory-list';
 import { withMemoryStore } from './memory-system';
 import { updateIndex } from './search/memory-index';
 import { getMemoryEntriesByIds } from './store/memory-db';
-import { timeAfter, withText } from './store/memory-entry-utils';
+import { withText } from './store/memory-entry-utils';
 import { entryToMemoryItem, isEmptied, memoryItemToEntry, withChanges } from './store/memory-item';
 import { memoryThread } from './store/memory-thread';
 
@@ -86,7 +87,7 @@ async function changeMemory(
   const changeEntry = (entry: MemoryEntry): MemoryEntry => {
     const item = entryToMemoryItem(entry);
     const { content, category, enabled, metadata } = { ...item, ...change(item) };
-    const updated_at = timeAfter(entry.updated_at);
+    const updated_at = timeAfter(Math.max(entry.updated_at, entry.content_updated_at));
     const changed = withText(entry, content, updated_at);
     return { ...changed, category, enabled, metadata: metadata ?? null, updated_at };
   };
@@ -109,9 +110,15 @@ function changeItem(id: string, change: (entry: MemoryEntry) => MemoryEntry): Me
 }
 
 export const deleteMemory = (id: string): Promise<void> =>
-  withMemoryStore((db) =>
-    db ? deleteMemoryEntryFully(db, id) : saveStore(withDeleted(loadStore(), new Map([[id, Date.now()]]))),
+  withMemoryStore((db) => (db ? deleteMemoryEntryFully(db, id) : deleteItem(id)));
+
+function deleteItem(id: string): void {
+  const store = loadStore();
+  const item = store.memories.find((stored) => stored.id === id);
+  saveStore(
+    withDeleted(store, new Map([[id, timeAfter(item ? memoryItemToEntry(item).content_updated_at : 0)]])),
   );
+}
 
 /** Reads in the list, and returns how many of its memories are stored. */
 export async function migrateList(): Promise<number> {

@@ -245,6 +245,26 @@ test('while another program locks the database, changes wait in their order and 
   expect(memory.entry('a')?.content).toBe('Likes rain');
 });
 
+test('a deletion that is taken back while another program locks the database brings the memory back once', async () => {
+  const memory = await openMemory();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
+  const [item] = await ask(CHANNELS.MEMORY_LIST);
+  await ask(CHANNELS.MEMORY_DELETE, 'a');
+  expect(await list()).toEqual([]);
+  const other = new Database(memoryPathOf(memory.vault));
+  other.exec('BEGIN IMMEDIATE');
+  const undo = ask(CHANNELS.MEMORY_CREATE, item!);
+  await sleep(100);
+  other.exec('COMMIT');
+  other.close();
+  await undo;
+  await memory.reopen();
+  expect([await list(), memory.notes()]).toEqual([
+    [[expect.any(String), 'Likes tea', true]],
+    [expect.stringContaining('tea')],
+  ]);
+});
+
 test('an older database brings nothing back that was deleted, and everything that is in the notes', async () => {
   const memory = await openMemory();
   await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));

@@ -1,11 +1,12 @@
 import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 
 import { makeVault } from '../../../tests/support/make-vault';
-import { ask, memoryItem, openMemory } from '../../../tests/support/played-memory';
+import { ask, MEMORY_FOLDER, memoryItem, openMemory } from '../../../tests/support/played-memory';
 import { syncFolders } from '../../../tests/support/sync-folders';
+import { listNotes } from '../../platform/files';
 import { IPC_CHANNELS as CHANNELS } from '../../shared/ipc-channels';
 import { saveMemoryTool } from '../ai-tools/memory-tools';
 import { memoryPinnedSection } from '../system-prompt/sections/memory-pinned';
@@ -68,6 +69,85 @@ test.each(CASES)(
     expect(await on(0, list)).toEqual(expected);
   },
 );
+
+/** Writes another text into the note of the memory, as a person does while the program is closed. */
+const correctNote = (vault = '', before = 'Lives in Berlin', after = 'Lives in Munich') => {
+  const folder = join(vault, MEMORY_FOLDER);
+  for (const name of listNotes(folder)) {
+    const text = readFileSync(join(folder, name), 'utf8');
+    if (text.includes(`\n${before}\n`)) writeFileSync(join(folder, name), text.replace(before, after));
+  }
+};
+
+test('a note that is corrected by hand reaches the other computer with the next change', async () => {
+  const { vaults, on, sync } = await openComputers(false);
+  await on(1, () => ask(CHANNELS.MEMORY_UPDATE, 'berlin', { content: 'Lives in Bonn' }));
+  sync();
+  correctNote(vaults[0], 'Lives in Bonn');
+  await on(0, () => ask(CHANNELS.MEMORY_TOGGLE, 'berlin'));
+  for (let round = 0; round < 2; round++) {
+    sync();
+    for (const computer of [1, 0]) expect(await on(computer, list)).toEqual(['off: Lives in Munich']);
+  }
+});
+
+test.each(['correction', 'switch'])(
+  'a note corrected by hand here and switched off there is both on both, with the %s last',
+  async (last) => {
+    const { vaults, on, sync } = await openComputers(false);
+    const switchOff = () => on(1, () => ask(CHANNELS.MEMORY_TOGGLE, 'berlin'));
+    if (last === 'correction') await switchOff();
+    correctNote(vaults[0]);
+    if (last === 'switch') await switchOff();
+    for (let round = 0; round < 3; round++) {
+      sync();
+      for (const computer of [0, 1]) expect(await on(computer, list)).toEqual(['off: Lives in Munich']);
+    }
+    await on(0, () => ask(CHANNELS.MEMORY_UPDATE, 'berlin', { content: 'Lives in Bonn' }));
+    for (let round = 0; round < 2; round++) {
+      sync();
+      for (const computer of [0, 1]) expect(await on(computer, list)).toEqual(['off: Lives in Bonn']);
+    }
+    expect(await on(1, ({ notes }) => notes())).toHaveLength(1);
+  },
+);
+
+test.each([
+  ['by hand', 0],
+  ['by hand', 1],
+  ['on the screen', 0],
+  ['on the screen', 1],
+])('deleted here and corrected %s there, a memory stands there once; %i opens first', async (how, first) => {
+  const { vaults, on, sync } = await openComputers(false);
+  await on(0, () => ask(CHANNELS.MEMORY_DELETE, 'berlin'));
+  if (how === 'by hand') correctNote(vaults[1]);
+  else await on(1, () => ask(CHANNELS.MEMORY_UPDATE, 'berlin', { content: 'Lives in Munich' }));
+  for (let round = 0; round < 2; round++) {
+    sync();
+    for (const computer of [first, 1 - first]) await on(computer, list);
+  }
+  for (const computer of [0, 1]) expect(await on(computer, list)).toEqual(['Lives in Munich']);
+  const correct = async () => {
+    const [item] = await ask(CHANNELS.MEMORY_LIST);
+    await ask(CHANNELS.MEMORY_UPDATE, item!.id, { content: 'Lives in Bonn' });
+  };
+  await on(0, correct);
+  for (let round = 0; round < 2; round++) {
+    sync();
+    for (const computer of [0, 1]) expect(await on(computer, list)).toEqual(['Lives in Bonn']);
+  }
+});
+
+test('a deletion holds though the clock of the computer that wrote the text is ahead', async () => {
+  const { on, sync } = await openComputers(false);
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_600_000 });
+  await on(1, () => ask(CHANNELS.MEMORY_UPDATE, 'berlin', { content: 'Lives in Munich' }));
+  vi.useRealTimers();
+  sync();
+  await on(0, () => ask(CHANNELS.MEMORY_DELETE, 'berlin'));
+  sync();
+  for (const computer of [1, 0]) expect(await on(computer, list)).toEqual([]);
+});
 
 test('a memory that is pinned at night on one computer and corrected on the other is both', async () => {
   const { on, sync } = await openComputers(false);
@@ -137,6 +217,22 @@ test('a text that was written after the deletion on the other computer stays, an
     sync();
     expect(await on(computer, list)).toEqual(['Lives in Bonn']);
   }
+});
+
+test('of the lists that were changed on both computers, only the newest copy is kept', async () => {
+  const { vaults, on, sync } = await openComputers(false);
+  for (const day of ['first', 'second', 'third']) {
+    for (const computer of [0, 1]) {
+      await on(computer, () =>
+        ask(CHANNELS.MEMORY_CREATE, memoryItem(`${day}-${computer}`, `The ${day} day on ${computer}`)),
+      );
+    }
+    sync();
+  }
+  await on(0, () => ask(CHANNELS.MEMORY_TOGGLE, 'first-0'));
+  expect(await on(0, list)).toHaveLength(7);
+  const names = readdirSync(join(vaults[0] ?? '', '.marigrove/memories'));
+  expect(names.toSorted()).toEqual(['store.json', expect.stringContaining('.json.merged-')]);
 });
 
 test('after a merge in git that is left undecided the deletions of both sides hold', async () => {

@@ -26,7 +26,7 @@ export async function runAutoArchive(days: number): Promise<{ archived: number }
     try {
       const session = await openConversation(summary.id, vaultPath, path);
       if (isKept(session.getLastSessionMeta(), touchedBefore)) continue; // the summary of a large file may have missed it
-      keepDate(session, () => session.appendSessionMeta({ archived: true }));
+      keepDate(session, () => session.archive());
       archived++;
     } catch (error) {
       logger.debug('Skipping session file during auto-archive', path, error);

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 
 import { changeSharedJson, readSharedJson, type SharedJson } from '../../platform/files';
+import { timeAfter } from '../../shared/time-after';
 import type { ConversationFolder } from '../../shared/types/conversations';
 import { isRecord, parseRecord } from '../../shared/values';
 import { log } from '../logging/logger';
@@ -58,7 +59,9 @@ export function createFolder(name: string, parentId: string | null = null): Conv
 
 export function renameFolder(id: string, name: string): void {
   changeFolders((folders) =>
-    folders.map((folder) => (folder.id === id ? { ...folder, name, updatedAt: Date.now() } : folder)),
+    folders.map((folder) =>
+      folder.id === id ? { ...folder, name, updatedAt: timeAfter(folder.updatedAt) } : folder,
+    ),
   );
 }
 

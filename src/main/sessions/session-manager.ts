@@ -322,6 +322,17 @@ export class MarigroveSessionManager {
     return this.saved(this.addMeta(changes));
   }
 
+  /**
+   * Archives a conversation that nobody uses any more. The record follows from what is in the file: two computers that
+   * archive it write the same line, and a sync service finds no conflict.
+   */
+  archive(): void {
+    const record = { ...this.session.jointEnvelope('archived'), ...this.getMeta(), archived: true };
+    const envelope = this.session.jointEnvelope('archive');
+    this.session.appendCustom('session_meta', { type: 'session_meta', ...record }, envelope);
+    this.persist();
+  }
+
   appendMessageSnapshot(snapshot: MessageSnapshot): string {
     return this.saved(this.addRecord('message_snapshot', snapshot));
   }
@@ -454,14 +465,18 @@ export class MarigroveSessionManager {
   }
 
   private addMeta(changes: SessionMeta): string {
+    return this.addRecord('session_meta', { ...this.getMeta(), ...changes });
+  }
+
+  private getMeta(): SessionMeta {
     const {
       type: _type,
       id: _id,
       parentId: _parentId,
       timestamp: _timestamp,
-      ...earlier
+      ...meta
     } = this.getLastSessionMeta() ?? {};
-    return this.addRecord('session_meta', { ...earlier, ...changes });
+    return meta;
   }
 
   private newestMeta(): SessionCustomEntry | undefined {

@@ -9,9 +9,11 @@ import { syncFolders } from '../../../tests/support/sync-folders';
 import { SessionFile } from '../../platform/session-files/session-file';
 import { setVaultPath } from '../vault/current-vault';
 import { activeChatRuns, runInSession } from './active-chat-runs';
+import { createFolder, readFolders, renameFolder } from './conversation-folders';
 import { listSessionsFromJsonl } from './conversation-list';
 import { sessionsDirOf } from './data-folders';
 import { deleteConversation } from './delete-conversation';
+import { keepDate } from './keep-date';
 import { forgetConversations, openConversation, rememberConversation } from './open-sessions';
 import { MarigroveSessionManager } from './session-manager';
 
@@ -105,6 +107,40 @@ test('a conversation that was archived on one computer is listed again when some
   await on(0, (session) => session.appendSessionMeta({ archived: true }));
   sync();
   expect(await list(0)).toMatchObject([{ isArchived: true, isPinned: true }]);
+});
+
+test('an old conversation that both computers archive leaves no copy behind, and can leave the archive again', async () => {
+  const { sync, on, list, contentOf } = await openComputers(2);
+  for (const computer of [0, 1]) await on(computer, (session) => keepDate(session, () => session.archive()));
+  expect([sync(), contentOf(0)]).toEqual([0, contentOf(1)]);
+  expect(await list(1)).toMatchObject([{ title: 'Bees', isArchived: true }]);
+  await on(0, (session) => session.appendSessionMeta({ archived: false }));
+  sync();
+  expect(await list(1)).toMatchObject([{ isArchived: false }]);
+});
+
+test('a folder that was renamed last keeps its name, though the clock of the other computer is ahead', () => {
+  const vaults = [makeVault(), makeVault()];
+  const sync = syncFolders(vaults.map((vault) => join(vault, '.marigrove')));
+  const use = (computer: number) => setVaultPath(vaults[computer] ?? '');
+  const names = [0, 1].map((computer) => () => {
+    use(computer);
+    return readFolders().map(({ name }) => name);
+  });
+  use(0);
+  const { id } = createFolder('Bees');
+  sync();
+  vi.useFakeTimers({ now: Date.now() + 86_400_000, toFake: ['Date'] });
+  use(1);
+  renameFolder(id, 'Tomorrow');
+  vi.useRealTimers();
+  sync();
+  use(0);
+  renameFolder(id, 'Today');
+  use(1);
+  createFolder('Wasps'); // so that both lists have changed
+  expect(sync()).toBe(1);
+  for (const read of names) expect(read().toSorted()).toEqual(['Today', 'Wasps']);
 });
 
 test('a conversation that was summarised on one computer keeps what the other has sorted', async () => {

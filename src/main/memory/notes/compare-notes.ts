@@ -1,6 +1,7 @@
+import { timeAfter } from '../../../shared/time-after';
 import type { MemoryEntry } from '../../../shared/types/memory';
 import { RECALL_GAIN } from '../store/memory-db';
-import { computeContentHash, timeAfter } from '../store/memory-entry-utils';
+import { computeContentHash } from '../store/memory-entry-utils';
 import { asInNote } from './memory-files';
 
 /**
@@ -47,8 +48,7 @@ export function withNote(
   const newer = isNewer ? note : row;
   const { content, summary, conflict_with, file_path, content_updated_at } =
     isEdited || hasNewerText(note, row) ? note : row;
-  const updated_at =
-    isEdited && note.updated_at <= row.updated_at ? timeAfter(row.updated_at) : newer.updated_at;
+  const isOlder = content_updated_at <= row.content_updated_at;
   // The nightly promotion keeps the date, so the computer that has made a later change may not have known it.
   const isPinned = !isEdited && newer.state !== 'archived' && [row, note].some(isPromoted);
   return {
@@ -62,8 +62,8 @@ export function withNote(
     score: isNewer ? withLaterRecalls(row, note) : row.score,
     recall_count: Math.max(row.recall_count, note.recall_count),
     last_recalled_at: Math.max(row.last_recalled_at ?? 0, note.last_recalled_at ?? 0) || null,
-    updated_at,
-    content_updated_at: isEdited ? updated_at : content_updated_at,
+    // Not `updated_at`: the text alone was changed, and another computer may have switched the memory off before.
+    content_updated_at: isEdited && isOlder ? timeAfter(row.content_updated_at) : content_updated_at,
   };
 }
 

@@ -7,6 +7,7 @@ import type { MemoryEntry } from '../../../shared/types/memory';
 import { tryTo } from '../../../shared/values';
 import { makeFolder } from '../../vault/files/vault-folder';
 import { resolveVaultPath, safeJoinVault } from '../../vault/files/vault-path';
+import { computeContentHash } from '../store/memory-entry-utils';
 import { isNoteNewer, isRewritten } from './compare-notes';
 import {
   buildIndexMd,
@@ -65,8 +66,10 @@ export function writeEntryFile(vaultPath: string, memoryDirName: string, entry: 
   rememberNotes(entry.id, [path, ...others]);
   for (const other of others) {
     const note = readEntryFile(other);
+    if (isSameFile(other, path)) continue;
+    if (note && isConflictCopy(other, note)) removeConflictCopy(entry.id, other);
     const isOurs = other === previous || (note && isEarlierNote(folder, other, note, entry));
-    if (!isOurs || isSameFile(other, path)) continue;
+    if (!isOurs) continue;
     rmSync(other, { force: true });
     forgetNote(other);
   }
@@ -79,6 +82,34 @@ export const isEarlierNote = (folder: string, path: string, note: MemoryEntry, r
   !isNoteNewer(note, row) &&
   path === join(folder, entryToRelPath(note)) &&
   path !== join(folder, entryToRelPath(row));
+
+/**
+ * The end of a name that only a sync service gives, when two computers have changed a file: "….sync-conflict-….md",
+ * "… (conflicted copy).md", "… 2.md". People get "… copy.md" and "… (copy).md".
+ */
+const CONFLICT = /conf?li[ck]t|konflikt|冲突|衝突|競合|^ \(?\d+\)?$/i;
+
+/** Whether a sync service has put another version of a memory's note beside it. Its name begins with that of the note. */
+export function isConflictCopy(path: string, { content_hash }: MemoryEntry): boolean {
+  const [, end] = basename(path, '.md').split(`-${content_hash}`);
+  return end !== undefined && CONFLICT.test(end);
+}
+
+/** Whether the memory's own note says all that is in a copy, which can go then. */
+function isSaidIn(own: string, copy: string): boolean {
+  const [ownText, text] = [own, copy].map(readText);
+  const [row, note] = [own, copy].map(readEntryFile);
+  if (!ownText || !text || !row || !note || row.id !== note.id || isNoteNewer(note, row)) return false;
+  const known = findAddedProperties(ownText);
+  return findAddedProperties(text).every((property) => known.includes(property));
+}
+
+export function removeConflictCopy(id: string, path: string): void {
+  const [own] = notesOf(id);
+  if (!own || own === path || !isSaidIn(own, path)) return;
+  rmSync(path, { force: true });
+  forgetNote(path);
+}
 
 /** Compares the files, because some systems ignore upper and lower case or the encoding of accents in names. */
 function isSameFile(one: string, other: string): boolean {
@@ -114,7 +145,15 @@ export function deleteEntryFile(vaultPath: string, memoryDirName: string, entry:
 
 export function readEntryFile(path: string): MemoryEntry | null {
   const text = readText(path);
-  return text === undefined ? null : { ...parseMemoryMarkdown(text), file_path: basename(path) };
+  if (text === undefined) return null;
+  const entry = { ...parseMemoryMarkdown(text), file_path: basename(path) };
+  return isRewritten(entry) ? { ...entry, content_updated_at: timeOfEdit(path, entry) } : entry;
+}
+
+/** A note that a person has rewritten still names the date of the text before. */
+function timeOfEdit(path: string, { updated_at }: MemoryEntry): number {
+  const modifiedAt = tryTo(() => Math.floor(statSync(path).mtimeMs)) ?? 0; // may be any time after a sync or a copy
+  return Math.max(updated_at + 1, Math.min(modifiedAt, Date.now()));
 }
 
 const readText = (path: string): string | undefined => tryTo(() => readPlainFileSync(path).toString('utf8'));
@@ -193,12 +232,16 @@ export function keepNote(id: string): (newId: string) => void {
   };
 }
 
-/** Makes a copy of a note the note of another memory. The rest of it stays as the person has written it. */
+/**
+ * Makes a copy of a note the note of another memory. The rest of it stays as the person has written it; with the hash of
+ * its text, it does not count as rewritten once more when that memory has another note and is corrected there.
+ */
 export function changeNoteId(path: string, id: string): void {
   const text = readText(path) ?? '';
-  writeFileAtomicSync(path, withId(text, id));
+  const hash = computeContentHash(parseMemoryMarkdown(text).content);
+  writeFileAtomicSync(path, withId(text, id).replace(/^content_hash:[^\r\n]*/m, `content_hash: ${hash}`));
   forgetNote(path);
-  rememberNotes(id, [path]);
+  rememberNotes(id, [...notesOf(id), path]);
 }
 
 const withId = (note: string, id: string): string => note.replace(/^id:[^\r\n]*/m, `id: ${id}`);

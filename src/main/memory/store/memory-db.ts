@@ -346,12 +346,12 @@ export function getMemoryEntriesByIds(db: MemoryDb, ids: readonly string[]): Map
   return new Map(rows.map((row) => [row.id, rowToEntry(row)]));
 }
 
-/** The columns for the memory screen, newest change first. */
+/** The columns for the memory screen, newest change first. A text that was corrected in its note is a change, too. */
 export const listShownEntries = (db: MemoryDb): ShownEntry[] =>
   db
     .prepare<[], Row>(
-      `SELECT id, content, category, source, provenance, layer, recall_count, enabled, created_at, updated_at,
-         last_recalled_at, metadata
+      `SELECT id, content, category, source, provenance, layer, recall_count, enabled, created_at,
+         max(updated_at, ifnull(content_updated_at, 0)) AS updated_at, last_recalled_at, metadata
        FROM memory_entries WHERE ${HAS_TEXT} ORDER BY updated_at DESC`,
     )
     .all()
@@ -370,11 +370,11 @@ export function listPromptMemories(db: MemoryDb): MemoryEntry[] {
   return rows.map(rowToEntry).toSorted((a, b) => b.content_updated_at - a.content_updated_at);
 }
 
-export function deleteMemoryEntryRow(db: MemoryDb, id: string): void {
+export function deleteMemoryEntryRow(db: MemoryDb, id: string, deletedAt = Date.now()): void {
   db.transaction(() => {
     forgetDerived(db, id);
     const { changes } = db.prepare('DELETE FROM memory_entries WHERE id = ?').run(id);
-    if (changes > 0) db.prepare('INSERT OR REPLACE INTO memory_deleted VALUES (?, ?)').run(id, Date.now());
+    if (changes > 0) db.prepare('INSERT OR REPLACE INTO memory_deleted VALUES (?, ?)').run(id, deletedAt);
   }).immediate();
 }
 

@@ -21,6 +21,16 @@ export const MEMORY_CATEGORIES = [
 export const computeContentHash = (text: string): string =>
   createHash('sha256').update(text, 'utf8').digest('hex').slice(0, 16);
 
+/**
+ * The id for a text that is taken out of a memory, because that was deleted or says something else. It follows from both,
+ * so that every computer chooses the same.
+ */
+export const idForText = (memoryId: string, content: string): string =>
+  createHash('sha256')
+    .update(`${memoryId}\n${content}`, 'utf8')
+    .digest('hex')
+    .replace(/^(.{8})(.{4})(.{4})(.{4})(.{12}).*/, '$1-$2-$3-$4-$5');
+
 /** Token estimate by bytes, for stored counts and the recall budget. Chats use `estimateTokens` instead. */
 export const estimateTokenCount = (text: string | null | undefined): number =>
   Math.ceil(Buffer.byteLength(text ?? '', 'utf8') / 4);
@@ -80,9 +90,6 @@ export const withText = (entry: MemoryEntry, content: string, content_updated_at
   content === entry.content
     ? entry
     : { ...entry, content, content_updated_at, summary: null, conflict_with: null, file_path: null };
-
-/** The time of a change, always later than the last one: the clock of the computer that made it may be ahead. */
-export const timeAfter = (lastChange: number): number => Math.max(Date.now(), lastChange + 1);
 
 /** Keeps the order of the entries. */
 export function groupByCategory<Entry extends Pick<MemoryEntry, 'category'>>(

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 
-/** A view setting or a draft that survives a restart, in the page's local storage. */
+/** A setting of a view that survives a restart, in the page's local storage. */
 export function useStoredSetting<Value>(key: string, read: (stored: string | null) => Value) {
   const [value, setValue] = useState(() => read(getStored(key)));
   useEffect(() => {
