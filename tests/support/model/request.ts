@@ -61,5 +61,5 @@ const textOf = (content: unknown) =>
 const withoutContext = (text: string) =>
   text
     .replaceAll(/<system-reminder>.*?<\/system-reminder>/gs, '')
-    .replace(/\[Attached: .*\]\s*$/, '')
+    .replace(/(\s*\[Attached[:,] .*\])+\s*$/, '')
     .trim();

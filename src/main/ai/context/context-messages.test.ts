@@ -116,8 +116,8 @@ test('a compaction names the files that it replaces', async () => {
   session.appendCompaction('About bees', kept, 9);
   const context = await buildContextFromSession(session, [], undefined, MODEL);
   expect(context.map(({ content }) => content)).toEqual([
-    '[Previous conversation summary (compacted)]:\nAbout bees\n\n[Attached: /pictures/hive.png, Bees.md, honey.pdf]',
-    'And now?\n\n[Attached: Wax.md]',
+    '[Previous conversation summary (compacted)]:\nAbout bees\n\n[Attached, not shown here; read it again if needed: /pictures/hive.png, Bees.md, honey.pdf]',
+    'And now?\n\n[Attached, not shown here; read it again if needed: Wax.md]',
   ]);
 });
 

@@ -104,7 +104,7 @@ function fromPlainMessage(message: PlainMessage): Message {
 export function convertSessionContextToMessages(
   { messages }: { messages: readonly StoredMessage[] },
   sent: ReadonlyMap<StoredMessage, SentFiles> = new Map(),
-  pictures: ReadonlyMap<StoredMessage, ImageBlock[]> = new Map(),
+  pictures: ReadonlyMap<StoredMessage, ReadonlyMap<string, ImageBlock>> = new Map(),
 ): Message[] {
   const kept = new Set(messages);
   const replaced = [...sent]
@@ -116,9 +116,9 @@ export function convertSessionContextToMessages(
     const message = fromStoredMessage(stored, dates.get(stored));
     if (message.role !== 'user' || typeof message.content !== 'string') return message;
     const files = stored.role === 'compactionSummary' ? replaced : [sent.get(stored) ?? {}];
-    const text = withAttached(message.content, files);
     const shown = pictures.get(stored);
-    return { ...message, content: shown ? [{ type: 'text', text }, ...shown] : text };
+    const text = withAttached(message.content, files, (path) => shown?.has(path) ?? false);
+    return { ...message, content: shown ? [{ type: 'text', text }, ...shown.values()] : text };
   });
 }
 

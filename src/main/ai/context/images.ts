@@ -17,6 +17,8 @@ const DESCRIBE_PROMPT =
 const DESCRIBE_SYSTEM_PROMPT = '你是一个图片描述助手。简洁准确地描述图片内容。';
 
 export interface ProcessedImage {
+  /** Of the original file. */
+  path: string;
   base64: string;
   mimeType: 'image/jpeg';
   /** Both in bytes. */
@@ -55,6 +57,7 @@ async function prepareImage(path: string): Promise<ProcessedImage> {
     .jpeg({ quality: JPEG_QUALITY })
     .toBuffer();
   return {
+    path,
     base64: jpeg.toString('base64'),
     mimeType: 'image/jpeg',
     originalSize: original.length,

@@ -75,6 +75,7 @@ Path: notes/long.md
 
 ${'长'.repeat(10_000)}
 ...(truncated)
+(Read on with \`read_note_content\`: firstLine 1, firstCharacter 10001.)
 
 ## scan.pdf
 ${noContent(join(vault, 'scan.pdf'))}

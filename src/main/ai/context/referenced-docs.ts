@@ -13,6 +13,15 @@ const MAX_LENGTH = 10_000;
  */
 const BYTES_TO_READ = 4 * MAX_LENGTH;
 
+interface Attached {
+  title: string;
+  /** Where it is. */
+  place: string;
+  /** Its beginning; absent for what is no text of the vault. */
+  text?: string;
+  hasMore?: boolean;
+}
+
 /** Reads the attached files, which share `maxTokens`. Missing or unreadable ones are left out. */
 export async function readReferencedDocs(
   vaultPath: string,
@@ -23,30 +32,40 @@ export async function readReferencedDocs(
   const found = docs.filter((doc) => doc !== undefined);
   const longest = shareOut(
     maxTokens,
-    found.map(({ content }) => maxTokensOf(content)),
+    found.map(({ place, text = '' }) => maxTokensOf(place + text)),
   );
-  return found.map(({ title, content }) => ({ title, content: startWithin(content, longest) }));
+  return found.map(({ title, place, text, hasMore }) => {
+    const content = text === undefined ? [place] : [place, startWithin(text, longest, hasMore)];
+    return { title, content: content.join('\n\n') };
+  });
 }
 
-/** The beginning of a text that is too long for the context of a model. */
-export function startWithin(text: string, maxTokens: number): string {
-  const length = lengthWithin(text, maxTokens);
-  return length < text.length ? `${startOf(text, length)}${CUT}` : text;
+/** The beginning of a text that is too long for the context of a model, and how to read on. */
+export function startWithin(text: string, maxTokens: number, hasMore = false): string {
+  const start = startOf(text, lengthWithin(text, maxTokens));
+  if (start.length === text.length && !hasMore) return text;
+  const lines = start.split('\n');
+  const next = `firstLine ${lines.length}, firstCharacter ${(lines.at(-1)?.length ?? 0) + 1}`;
+  return `${start}\n...(truncated)\n(Read on with \`read_note_content\`: ${next}.)`;
 }
-
-const CUT = '\n...(truncated)';
 
 /**
  * Only text files inside the vault are included with their content, below the path, because two notes may have one name; of
  * all others the model gets the path alone.
  */
-async function readReference(vaultPath: string, path: string): Promise<{ title: string; content: string }> {
+async function readReference(vaultPath: string, path: string): Promise<Attached> {
   const fullPath = resolve(vaultPath, path);
   const isReadable = (await stat(fullPath)).isFile() && safeJoinVault(vaultPath, path) !== undefined;
   const text = isReadable ? await readText(fullPath) : undefined;
   const title = basename(fullPath).replace(/\.md$/, '');
-  if (text === undefined) return { title, content: describeLocation(fullPath) };
-  return { title, content: `Path: ${pathForTools(vaultPath, path)}\n\n${text}` };
+  if (text === undefined) return { title, place: describeLocation(fullPath) };
+  const start = startOf(text, MAX_LENGTH);
+  return {
+    title,
+    place: `Path: ${pathForTools(vaultPath, path)}`,
+    text: start,
+    hasMore: start.length < text.length,
+  };
 }
 
 const describeLocation = (fullPath: string) =>
@@ -60,10 +79,7 @@ async function readText(path: string): Promise<string | undefined> {
     const bytes = buffer.subarray(0, bytesRead);
     if (bytes.includes(0)) return undefined;
     // In stream mode, because the last character may be incomplete.
-    const text = new TextDecoder('utf-8', { fatal: true }).decode(bytes, {
-      stream: bytesRead === BYTES_TO_READ,
-    });
-    return text.length > MAX_LENGTH ? `${startOf(text, MAX_LENGTH)}${CUT}` : text;
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes, { stream: bytesRead === BYTES_TO_READ });
   } catch (error) {
     if (error instanceof TypeError) return undefined; // not UTF-8
     throw error;

@@ -10,13 +10,35 @@ import { findMovedFile, getVaultPath } from '../../vault/current-vault';
 import { pathForTools } from '../../vault/files/vault-path';
 import { processImageForLLM } from './images';
 
-/** A text with the paths of its files at the end, in the form that tools take. */
-export function withAttached(text: string, sent: readonly SentFiles[]): string {
+const ATTACHED = 'Attached';
+/** Otherwise a model answers about a note or a picture that it no longer sees. */
+const NOT_SHOWN = 'Attached, not shown here; read it again if needed';
+
+/**
+ * A text with the paths of its files at the end, in the form that tools take. Those that the model does not see beside the
+ * text are marked.
+ */
+export function withAttached(
+  text: string,
+  sent: readonly SentFiles[],
+  isShown: (path: string) => boolean = () => true,
+): string {
   const paths = sent.flatMap(({ images = [], files = [] }) => [...images.map(({ path }) => path), ...files]);
-  const named = paths.map((path) => pathForTools(getVaultPath(), findMovedFile(path)));
-  const list = [...new Set(named)].join(', ');
-  return [text, list && `[Attached: ${list}]`].filter(Boolean).join('\n\n');
+  const listOf = (label: string, list: string[]) => {
+    const named = list.map((path) => pathForTools(getVaultPath(), findMovedFile(path)));
+    return list.length > 0 && `[${label}: ${[...new Set(named)].join(', ')}]`;
+  };
+  const shown = listOf(ATTACHED, paths.filter(isShown));
+  const others = listOf(
+    NOT_SHOWN,
+    paths.filter((path) => !isShown(path)),
+  );
+  return [text, shown, others].filter(Boolean).join('\n\n');
 }
+
+/** For an earlier question whose pictures are left out after all. */
+export const markNotShown = (text: string): string =>
+  text.replace(/\n\n\[Attached: (?=[^\n]*\](?:\n\n\[Attached, [^\n]*\])?$)/, `\n\n[${NOT_SHOWN}: `);
 
 const MAX_PICTURES = 9;
 /** Share of the context window for the pictures of earlier messages. */
@@ -35,24 +57,25 @@ export function countLeftOut(pictures: number, contextWindow: number): number {
 }
 
 /**
- * The pictures of these messages that a model with vision gets once more, by message. Those that cannot be read are left
- * out: their names stay in the message.
+ * The pictures of these messages that a model with vision gets once more, by message and path. Those that cannot be read
+ * are left out: their names stay in the message.
  */
 export async function readEarlierPictures(
   messages: readonly StoredMessage[],
   files: ReadonlyMap<StoredMessage, SentFiles>,
   model: ModelSetting,
-): Promise<Map<StoredMessage, ImageBlock[]>> {
-  const pictures = new Map<StoredMessage, ImageBlock[]>();
+): Promise<Map<StoredMessage, Map<string, ImageBlock>>> {
+  const pictures = new Map<StoredMessage, Map<string, ImageBlock>>();
   if (!modelSupportsVision(model)) return pictures;
   const sent = messages.flatMap((message) =>
     (files.get(message)?.images ?? []).map((image) => ({ message, image })),
   );
   const rest = sent.slice(countLeftOut(sent.length, model.contextWindow || DEFAULT_CONTEXT_WINDOW));
   const read = await Promise.all(rest.map(({ image }) => readAgain(image)));
-  rest.forEach(({ message }, index) => {
+  rest.forEach(({ message, image }, index) => {
     const picture = read[index];
-    if (picture) pictures.set(message, [...(pictures.get(message) ?? []), picture]);
+    const shown = pictures.get(message) ?? new Map<string, ImageBlock>();
+    if (picture) pictures.set(message, shown.set(image.path, picture));
   });
   return pictures;
 }

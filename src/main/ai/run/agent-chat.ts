@@ -65,7 +65,7 @@ export interface AgentChat {
   /** Stored beside the question. The model gets their paths, also with later questions. */
   sent?: SentFiles;
   /** The pictures among them. Only for models with vision. */
-  images?: readonly Pick<ProcessedImage, 'base64' | 'mimeType'>[];
+  images?: readonly Pick<ProcessedImage, 'path' | 'base64' | 'mimeType'>[];
   replies: PendingReplies;
   /** Called when the conversation holds the question. The model gets it when this has ended. */
   onQuestionStored?: () => void | Promise<void>;
@@ -230,7 +230,9 @@ const buildContext = (chat: AgentChat, opened?: ReadonlySet<string>): Promise<Me
 
 function promptOf(chat: AgentChat): UserMessage['content'] {
   const { perTurnContext, images = [], sent = {} } = chat;
-  const question = withAttached(questionOf(chat)?.content ?? '', [sent]);
+  const unseen = new Set(sent.images?.map(({ path }) => path));
+  for (const { path } of images) unseen.delete(path);
+  const question = withAttached(questionOf(chat)?.content ?? '', [sent], (path) => !unseen.has(path));
   const text = perTurnContext ? `${perTurnContext}\n\n${question}` : question;
   if (images.length === 0) return text;
   const pictures = images.map(({ base64: data, mimeType }) => ({ type: 'image' as const, data, mimeType }));

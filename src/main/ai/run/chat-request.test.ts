@@ -178,7 +178,9 @@ test('pictures and files stay known, and earlier messages stay the same from que
     .at(-1)
     ?.messages.filter(({ role }) => role === 'user')
     .map(({ text }) => text);
-  expect(texts?.[0]).toBe('Question 1\n\n[Attached: 1.png, Plans/Tea.md]');
+  expect(texts?.[0]).toBe(
+    'Question 1\n\n[Attached, not shown here; read it again if needed: 1.png, Plans/Tea.md]',
+  );
   expect(texts?.at(-1)).toMatch(/Question 21\n\n\[Attached: 21.png, Plans\/Tea.md\]\n$/);
   expect(session.getMessages()[0]?.content).toBe('Question 1');
 });

@@ -4,6 +4,7 @@ import { log } from '../../logging/logger';
 import { isContextOverflowError } from '../../model/context-overflow';
 import { isDeclined } from '../../model/declined-content';
 import { estimateMessagesTokens } from '../../model/token-estimation';
+import { markNotShown } from '../context/sent-files';
 import { findUnanswered } from '../context/unanswered-questions';
 
 interface Refusals {
@@ -79,7 +80,11 @@ function withoutPictures(messages: Message[], own: ReadonlySet<unknown>): Messag
   return messages.map((message) => {
     if (message.role !== 'user' || typeof message.content === 'string') return message;
     const content = message.content.filter((block) => block.type === 'text' || own.has(block));
-    return content.length === message.content.length ? message : { ...message, content };
+    if (content.length === message.content.length) return message;
+    const marked = content.map((block) =>
+      block.type === 'text' ? { ...block, text: markNotShown(block.text) } : block,
+    );
+    return { ...message, content: marked };
   });
 }
 
