@@ -73,10 +73,10 @@ test('a query can be aborted by its signal', async () => {
 });
 
 test.each([
-  ['content', '知识', 'garden mixed'],
+  ['content', '知识', 'mixed garden'], // the shorter note has the better rank
   ['notes_fts', '管理 花园', 'garden'],
   ['notes_fts', '"知识库" plan', 'mixed'],
-  ['f.notes_fts', '花园 OR 知识库', 'garden mixed'],
+  ['f.notes_fts', '花园 OR 知识库', 'mixed garden'],
   ['notes_fts', 'content:花园 OR path:知识', 'garden'],
   ['f.content', '知识 NOT (库 OR 没有)', 'garden'],
   ['content', "知识'; DROP TABLE notes; --", ''],
@@ -86,9 +86,9 @@ test.each([
   ['notes_fts', 'ガラス', 'ガラス'],
   ['content', 'มะเขือเทศ', 'thai'],
   ['notes_fts', '토마토', 'korean'],
-  ['notes_fts', 'plan', 'mixed english'], // the shorter note has the better rank
+  ['notes_fts', 'plan', 'mixed english'],
   ['notes_fts', '观鸟 OR 笔记 OR 知识', '观鸟 garden mixed'], // in its name, both words, one of them
-  ['notes_fts', 'pla* OR eng* OR 花园', 'english garden mixed'],
+  ['notes_fts', 'pla* OR eng* OR 花园', 'english mixed garden'],
   ['notes_fts', 'lan OR ラーメン', 'japanese'],
   ['notes_fts', "100%-su* OR name:mother's OR C++", 'english'],
   ['notes_fts', 'any-* OR 花园', 'garden english'],

@@ -4,7 +4,7 @@ import { FAILURES, errorOf } from '../../../shared/failures';
 import { foldCase } from '../../../shared/fold-case';
 import { limitedSelect } from './limited-select';
 import { RESOLVED_LINKS } from './resolved-links';
-import { passage, relevance, rewriteUnspacedSearch } from './unspaced-search';
+import { passage, rewriteUnspacedSearch } from './unspaced-search';
 
 export type Row = Record<string, unknown>;
 
@@ -26,7 +26,6 @@ export function openForUntrustedSql(dbPath: string) {
   const db = new Database(dbPath, { readonly: true, fileMustExist: true });
   db.pragma('temp_store = MEMORY'); // memory is limited by the watchdog, disk space is not
   db.function('passage', { deterministic: true }, passage);
-  db.function('relevance', { deterministic: true }, relevance);
   db.function('fold', { deterministic: true }, (text) => (typeof text === 'string' ? foldCase(text) : text));
   db.exec(RESOLVED_LINKS);
   const statements = new Map<string, Database.Statement<unknown[], Row>>();

@@ -1,5 +1,4 @@
 import { escapeForRegExp } from '../../../shared/escape-for-reg-exp';
-import { foldCase } from '../../../shared/fold-case';
 
 /**
  * Full-text search in Chinese, Japanese, Thai and other languages that are written without blanks. The tokenizer of
@@ -61,18 +60,16 @@ export function rewriteUnspacedSearch(sql: string, params: unknown[]): Search {
   });
   const kept = [...keptParams, ...remainingParams];
   if (terms.length === 0) return { sql: changed, params: kept };
-  // SQLite's `snippet` and `rank` need a MATCH, which is gone now, so they are replaced by our own functions.
+  // SQLite's `snippet` and `rank` need a MATCH, which is gone now, so they are replaced.
   const originals = new Map<string, string>();
   const replaceBy = (replacement: string, original: string) => {
     originals.set(replacement, original);
     return replacement;
   };
   const words = quote(terms.join('\n'));
-  const isColumn = COLUMN.test(searched);
-  const [name, text] = isColumn ? ["''", searched] : [textOf(searched, NAME), textOf(searched, CONTENT)];
-  const withOwnFunctions = changed
+  const withReplacements = changed
     .replace(RANK, (piece, rank?: string) =>
-      rank ? replaceBy(`relevance(${name}, ${text}, ${words})`, rank.replace(/^\w+\./, '')) : piece,
+      rank ? replaceBy(rankBy(searched, terms), rank.replace(/^\w+\./, '')) : piece,
     )
     .replace(SNIPPET, (snippet, table: string, column: string) =>
       replaceBy(`passage(${textOf(table, column === '-1' ? CONTENT : Number(column))}, ${words}, `, snippet),
@@ -83,7 +80,7 @@ export function rewriteUnspacedSearch(sql: string, params: unknown[]): Search {
       column,
     );
   return {
-    sql: withOwnFunctions,
+    sql: withReplacements,
     params: kept,
     ...(originals.size > 0 && { originalName }),
   };
@@ -97,17 +94,14 @@ const quoteWords = (search: string): string =>
 
 /**
  * Replaces SQLite's `rank`, of which the lowest is the best: the notes with a word in their name come first, then those
- * with most of the words, then those that speak of them most. `terms` are separated by line breaks.
+ * with most of the words, then the shortest.
  */
-export function relevance(name: string, content: string, terms: string): number {
-  const [title, text] = [foldCase(name), foldCase(content)];
-  let score = 0;
-  for (const term of new Set(foldCase(terms).split('\n'))) {
-    if (title.includes(term)) score += NAME_SCORE;
-    const count = text.split(term).length - 1;
-    if (count > 0) score += 1 + count / (text.length + 1);
-  }
-  return -score;
+function rankBy(operand: string, terms: string[]): string {
+  const scores = terms.map(
+    (term) => `${contains(operand, term, NAME)} * ${NAME_SCORE} + ${contains(operand, term, CONTENT)}`,
+  );
+  const text = COLUMN.test(operand) ? operand : textOf(operand, CONTENT);
+  return `-(${scores.join(' + ')} + 1.0 / (octet_length(${text}) + 2))`;
 }
 
 /** Replaces SQLite's `snippet`: returns the text around the first match. `terms` are separated by line breaks. */
@@ -167,8 +161,12 @@ function contains(operand: string, term: string, column: number): string {
   return `(${conditions.join(' OR ')})`;
 }
 
-/** Addresses a column of the text index by its number, because its name could be ambiguous in a join. */
-const textOf = (table: string, column: number) => `highlight(${table}, ${column}, '', '')`;
+/**
+ * A column of the text index for its table, which may have another name in a join. There "path" and "name" would be
+ * ambiguous, so they are addressed by their number, which takes eight times as long for the content.
+ */
+const textOf = (table: string, column: number) =>
+  column === CONTENT ? table.replace(/\w+$/, 'content') : `highlight(${table}, ${column}, '', '')`;
 
 const quote = (text: string) => `'${text.replaceAll("'", "''")}'`;
 const unquote = (literal: string) => literal.slice(1, -1).replaceAll("''", "'");
