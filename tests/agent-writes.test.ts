@@ -1,4 +1,4 @@
-import { appendFileSync, readFileSync } from 'node:fs';
+import { appendFileSync, existsSync, readFileSync, renameSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { expect, test } from 'vitest';
@@ -82,4 +82,39 @@ test('of tasks and sub-agents that add to one new note at the same moment, nobod
   model.reply({ toolCalls: [{ name: 'spawn_subagent', args: { tasks } }] }, 'Done.');
   expect(await talk.say('Add both')).toBeUndefined();
   expect(readLines()).toEqual(['# Today', ...[...lines, ...more].map((line) => `- ${line}`)].toSorted());
+});
+
+test('the agent makes no note anew that has another name or folder now, also after a restart', async () => {
+  const { model, app, vault } = await startChatting();
+  const talk = await startConversation(app);
+  const file = (path: string) => join(vault, path);
+  const call = async (name: string, args: object) => {
+    model.reply({ toolCalls: [{ name, args: { ...args } }] }, 'Done.');
+    expect(await talk.say(name)).toBeUndefined();
+    const answer = model.requests.at(-1)?.toolResults.at(-1) ?? '';
+    return answer.startsWith('{') ? JSON.parse(answer) : answer;
+  };
+  const write = (path: string, content: string) => call('write_file', { path, content });
+  const isNow = (path: string) => ({ error: expect.stringContaining(`this note is now ${path}.`) });
+
+  await write('Trip.md', 'Rome in May, by train. Bring a map.');
+  renameSync(file('Trip.md'), file('Trip to Rome.md'));
+  appendFileSync(file('Trip to Rome.md'), ' And shoes.');
+  expect(await write('Trip.md', 'With a hat')).toEqual(isNow('Trip to Rome.md'));
+  expect(existsSync(file('Trip.md'))).toBe(false);
+  expect((await write('Trip to Rome.md', 'With a hat')).error).toContain('Read it again');
+
+  await write('Plans/Garden.md', 'Beans and peas');
+  await app.kill();
+  renameSync(file('Plans'), file('Ideas'));
+  appendFileSync(file('Ideas/Garden.md'), ' and roses');
+  await app.restart();
+  expect(await call('read_note_content', { path: 'Plans/Garden.md' })).toContain(
+    'It is now Ideas/Garden.md.',
+  );
+  expect((await write('Ideas/Garden.md', 'Beans')).error).toContain('Read it again');
+  expect(await write('Plans/Garden.md', 'Another garden')).toMatchObject({ backedUp: false });
+
+  await call('bash', { command: 'mkdir Archive && mv *.md Archive' });
+  expect(await write('Trip to Rome.md', 'Next year')).toMatchObject({ backedUp: false });
 });

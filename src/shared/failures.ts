@@ -476,6 +476,24 @@ export const FAILURES = {
     zh: 'AI 上次读取后，此文件已被修改，因此没有写入',
   }),
   notAFolder: row('Path is not a directory', { en: 'This is not a folder', zh: '此路径不是文件夹' }),
+  movedSinceSeen: row(
+    'this note is now {path}. Change it there. To make another one with the old name, write once more',
+    {
+      en: 'This note is now {path}, so nothing was written under its old name',
+      zh: '此笔记现在位于 {path}，因此没有写入旧名称',
+    },
+  ),
+  goneSinceSeen: row(
+    'somebody has deleted, renamed or moved this file since you last saw it. Look for it. To make it anew, write once more',
+    {
+      en: 'This file was deleted, renamed or moved since the agent last saw it, so nothing was written',
+      zh: 'AI 上次读取后，此文件已被删除、重命名或移动，因此没有写入',
+    },
+  ),
+  noteIsElsewhere: row('There is no note at {path}. It is now {place}.', {
+    en: 'This note is now {place}',
+    zh: '此笔记现在位于 {place}',
+  }),
   noNote: row('There is no note at {path}. Use glob to find it.', {
     en: 'There is no note at {path}',
     zh: '{path} 处没有笔记',

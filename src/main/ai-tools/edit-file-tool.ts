@@ -4,6 +4,7 @@ import { Type } from 'typebox';
 
 import { escapeForRegExp } from '../../shared/escape-for-reg-exp';
 import { FAILURES, textOf } from '../../shared/failures';
+import { messageOf } from '../../shared/values';
 import { pathInVault } from '../vault/current-vault';
 import { backUp } from '../vault/files/back-up';
 import { changeText } from '../vault/files/change-text';
@@ -13,7 +14,7 @@ import { allowPreview, keepCreationDate } from '../vault/notes/note-files';
 import { defineTool } from './define-tool';
 import { nearestTo, placesOf } from './places-in-text';
 import { replaceAlike } from './replace-alike';
-import { seenFiles } from './seen-files';
+import { missingNote, seenFiles } from './seen-files';
 
 const DESCRIPTION = `Make a precise string replacement in an existing file (vault-relative or absolute path).
 Provide the exact 'old_string' to find and the 'new_string' to replace it with.
@@ -46,7 +47,7 @@ export const editFileTool = defineTool({
     if (!edit.old_string) return { error: textOf(FAILURES.oldTextEmpty) };
     const { fullPath, error } = await resolveToolPath(edit.path);
     if (error) return { error };
-    if (!existsSync(fullPath)) return { error: textOf(FAILURES.noNote, { path: edit.path.trim() }) };
+    if (!existsSync(fullPath)) return { error: messageOf(await missingNote(edit.path.trim(), fullPath)) };
     return editFile(fullPath, edit, signal);
   },
 });

@@ -4,11 +4,11 @@ import { Type } from 'typebox';
 
 import { withPlainFile } from '../../platform/files';
 import { startOf } from '../../shared/cut-text';
-import { FAILURES, errorOf } from '../../shared/failures';
-import { isRecord } from '../../shared/values';
+import { errorOf, FAILURES } from '../../shared/failures';
+import { codeOf } from '../../shared/values';
 import { validateVaultPath } from '../vault/files/path-validator';
 import { defineTool } from './define-tool';
-import { seenFiles } from './seen-files';
+import { missingNote, seenFiles } from './seen-files';
 
 /** For memory: how much of it the model gets is decided by the limit for all tool results. */
 const MAX_CHARS = 1_000_000;
@@ -49,9 +49,8 @@ export const readNoteContentTool = defineTool({
     const isWhole = firstLine <= 1 && firstCharacter <= 1;
     // A part of a changed note does not show what somebody else has added elsewhere.
     if (isWhole || !(await seen?.hasChanged(fullPath))) await seen?.remember(fullPath);
-    const rest = await readFrom(fullPath, firstLine).catch((error) => {
-      if (!isRecord(error) || error.code !== 'ENOENT') throw error;
-      throw errorOf(FAILURES.noNote, { path: path.trim() }, { cause: error });
+    const rest = await readFrom(fullPath, firstLine).catch(async (error) => {
+      throw codeOf(error) === 'ENOENT' ? await missingNote(path.trim(), fullPath) : error;
     });
     if (isOtherEncoding(rest)) throw errorOf(FAILURES.otherEncoding);
     const text = rest.slice(Math.max(firstCharacter - 1, 0));

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 
@@ -142,6 +142,17 @@ test('a note that has come into being since the question is not replaced unseen'
   const writeJournal = () => call('write_file', { path: 'journal.md', content: 'Today' });
   expect(await writeJournal()).toEqual(REFUSAL);
   expect(await writeJournal()).toMatchObject(WRITTEN);
+});
+
+test('a note that somebody has deleted or moved is not made anew at once, but one that the agent has moved is', async () => {
+  await call('read_note_content', {});
+  await call('bash', { command: 'mkdir Old && mv *.md Old' });
+  expect(await call('write_file', { path: 'Old/essay.md', content: 'two' })).toMatchObject(WRITTEN);
+  expect(await write('one')).toMatchObject({ backedUp: false });
+  rmSync(join(vault, 'essay.md'));
+  expect(await write()).toEqual({ error: expect.stringContaining('deleted, renamed or moved') });
+  expect(existsSync(join(vault, 'essay.md'))).toBe(false);
+  expect(await write()).toMatchObject({ backedUp: false });
 });
 
 test('in a conversation of another program a note is known as it was at the last call with its name', async () => {

@@ -1,14 +1,18 @@
 import { createHash } from 'node:crypto';
-import { statSync } from 'node:fs';
+import { existsSync, statSync } from 'node:fs';
 import { resolve } from 'node:path';
 
 import { fileState, isOwnChange, withPlainFile } from '../../platform/files';
 import { createPacer } from '../../platform/threads';
+import { errorOf, FAILURES } from '../../shared/failures';
 import { ageOf, startStopwatch } from '../../shared/stopwatch';
 import { tryTo } from '../../shared/values';
 import { onlyReads } from '../bash/keep-notes';
 import { withoutHereDocuments } from '../bash/shell-syntax';
+import { pathInVault } from '../vault/current-vault';
 import { expandHome } from '../vault/files/vault-path';
+import { findMovedNote } from '../vault/notes/find-moved-note';
+import { keepCreationDate } from '../vault/notes/note-files';
 import { callingSession, callingSubagent } from './calling-session';
 
 /** A larger file is no text that a model writes anew from memory. */
@@ -24,19 +28,22 @@ const MAX_DIGESTS = 10_000;
 interface SeenDigests {
   getSeenDigest(path: string): string | undefined;
   setSeenDigest(path: string, digest: string): void;
-  /** Of all files, by their paths. */
-  getSeenDigests(): ReadonlyMap<string, string>;
+  /** Of all files, with their paths; the newest one last. */
+  getSeenDigests(): [path: string, digest: string][];
   /** For a file without a digest: the agent cannot know what was written after this time, in epoch milliseconds. */
   getKnownUntil(path: string): number;
 }
 
+/** Instead of a digest: the agent knows that there is no such file any more. */
+const GONE = '';
+
 /** A sub-agent sees nothing of what the conversation above it and the others beside it have read or written. */
 export class SubagentMemory implements SeenDigests {
   private readonly startedAt = Date.now();
-  private readonly digests = new Map<string, string>();
-  getSeenDigest = (path: string) => this.digests.get(path);
-  setSeenDigest = (path: string, digest: string) => void this.digests.set(path, digest);
-  getSeenDigests = () => new Map(this.digests);
+  private readonly digests: [path: string, digest: string][] = [];
+  getSeenDigest = (path: string) => this.digests.findLast(([file]) => file === path)?.[1];
+  setSeenDigest = (path: string, digest: string) => void this.digests.push([path, digest]);
+  getSeenDigests = () => this.digests;
   getKnownUntil = () => this.startedAt;
 }
 
@@ -53,6 +60,8 @@ export class SeenFiles {
     if (digest === undefined) return false;
     const known = this.memory.getSeenDigest(path);
     if (known !== undefined) return digest !== known;
+    const isMoved = this.memory.getSeenDigests().some(([, seen]) => seen === digest);
+    if (isMoved) return false;
     const changedAt = tryTo(() => statSync(path).ctimeMs) ?? 0; // also of a rename, unlike `mtimeMs`
     return Math.floor(changedAt) > this.memory.getKnownUntil(path);
   }
@@ -60,7 +69,28 @@ export class SeenFiles {
   /** Call it before reading a file, or with the text that was written: somebody may save the file right after that. */
   async remember(path: string, written?: string): Promise<void> {
     const digest = written === undefined ? await readDigest(path) : digestOf(written);
-    if (digest !== undefined) this.memory.setSeenDigest(path, digest);
+    if (digest === undefined) return;
+    this.memory.setSeenDigest(path, digest);
+    await keepCreationDate(path); // the index recognises the note when it is renamed right after this
+  }
+
+  /**
+   * Tells once that a file which the agent knows is no longer there, and where it is now, if that is known. A model would make
+   * it anew under its old name, from the text that it remembers.
+   */
+  async findGone(path: string): Promise<{ place?: string } | undefined> {
+    const known = this.memory.getSeenDigest(path);
+    if (!known || existsSync(path)) return undefined;
+    const place = await findMovedNote(path);
+    if (place !== undefined) this.memory.setSeenDigest(place, known);
+    this.memory.setSeenDigest(path, GONE);
+    return { place };
+  }
+
+  /** After a command of the agent, which may also have moved or deleted the file. */
+  private async rememberAfterCommand(path: string): Promise<void> {
+    if (existsSync(path)) await this.remember(path);
+    else if (this.memory.getSeenDigest(path)) this.memory.setSeenDigest(path, GONE);
   }
 
   /** For what may be only a part of a file: then the model still has not seen what somebody else has added elsewhere. */
@@ -84,10 +114,11 @@ export class SeenFiles {
       const isQuick = elapsed() < QUICK_MS;
       for (const [path, { state, hasChanged }] of named) {
         const isOfOthers = hasChanged || (stateOf(path) !== state && isOwnChange(path));
-        await (isOfOthers ? this.rememberShown(path, output) : this.remember(path));
+        await (isOfOthers ? this.rememberShown(path, output) : this.rememberAfterCommand(path));
       }
       for (const [path, state] of isQuick ? others : []) {
-        if (!named.has(path) && stateOf(path) !== state && !isOwnChange(path)) await this.remember(path);
+        const hasChanged = !named.has(path) && stateOf(path) !== state;
+        if (hasChanged && !isOwnChange(path)) await this.rememberAfterCommand(path);
       }
     };
   }
@@ -96,13 +127,22 @@ export class SeenFiles {
   private async findUnchanged(): Promise<Map<string, string>> {
     const unchanged = new Map<string, string>();
     const pause = createPacer();
-    for (const [path, known] of this.memory.getSeenDigests()) {
+    for (const [path, known] of new Map(this.memory.getSeenDigests())) {
       const state = stateOf(path);
       if (state !== undefined && (await readDigest(path)) === known) unchanged.set(path, state);
       await pause();
     }
     return unchanged;
   }
+}
+
+/** What an agent gets to know that asks for a note which is not there. */
+export async function missingNote(path: string, file: string): Promise<Error> {
+  const gone = await seenFiles()?.findGone(file);
+  const place = gone ? gone.place : await findMovedNote(file);
+  return place === undefined
+    ? errorOf(FAILURES.noNote, { path })
+    : errorOf(FAILURES.noteIsElsewhere, { path, place: pathInVault(place) });
 }
 
 /** For the agent of the current tool call. */

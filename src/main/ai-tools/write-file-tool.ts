@@ -46,6 +46,8 @@ export const writeFileTool = defineTool({
         await seen.remember(fullPath); // the next call writes
         return { error: textOf(FAILURES.changedSinceSeen) };
       }
+      const gone = await seen?.findGone(fullPath);
+      if (gone) return { error: describeGone(gone.place) };
       const backup = await backUpAndWrite(fullPath, content, signal);
       await seen?.remember(fullPath, content);
       allowPreview(fullPath);
@@ -70,6 +72,11 @@ async function warningAfterLoss(backup: string, bytesWritten: number): Promise<s
   const isMostLost = size > MIN_SIZE_TO_WARN && bytesWritten < size / 2;
   return isMostLost ? `The file had ${size} bytes before. What is missing now is in ${backup}` : undefined;
 }
+
+const describeGone = (place: string | undefined): string =>
+  place === undefined
+    ? textOf(FAILURES.goneSinceSeen)
+    : textOf(FAILURES.movedSinceSeen, { path: pathInVault(place) });
 
 /**
  * Begins again when another program has saved the file since its backup: that text would be in neither of the two. Returns

@@ -376,17 +376,14 @@ export class MarigroveSessionManager {
     return newest?.type === 'custom' && isRecord(newest.data) ? optionalText(newest.data.digest) : undefined;
   }
 
-  /** The digests of all files that the conversation has read or written, by their paths. */
-  getSeenDigests(): Map<string, string> {
-    const digests = new Map<string, string>();
-    for (const entry of this.getEntries()) {
-      if (!isCustom(entry, 'seen_file') || !isRecord(entry.data)) continue;
+  /** Each file that the conversation has read or written, with its digest; the newest one last. */
+  getSeenDigests(): [path: string, digest: string][] {
+    return this.getEntries().flatMap((entry) => {
+      if (!isCustom(entry, 'seen_file') || !isRecord(entry.data)) return [];
       const { file, digest } = entry.data;
-      if (typeof file === 'string' && typeof digest === 'string') {
-        digests.set(resolve(this.vaultPath, file), digest);
-      }
-    }
-    return digests;
+      const isWhole = typeof file === 'string' && typeof digest === 'string';
+      return isWhole ? [[resolve(this.vaultPath, file), digest]] : [];
+    });
   }
 
   /**

@@ -37,6 +37,13 @@ CREATE TABLE IF NOT EXISTS note_links (
 );
 CREATE VIRTUAL TABLE IF NOT EXISTS notes_fts USING fts5(path, name, content, tokenize='unicode61');
 CREATE TABLE IF NOT EXISTS meta (key TEXT PRIMARY KEY, value TEXT);
+CREATE TABLE IF NOT EXISTS note_moves (
+  number INTEGER PRIMARY KEY AUTOINCREMENT,
+  old_path TEXT NOT NULL,
+  new_path TEXT NOT NULL,
+  moved_at INTEGER NOT NULL
+);
+CREATE INDEX IF NOT EXISTS idx_moves_old ON note_moves(old_path);
 CREATE VIEW IF NOT EXISTS notes_enriched AS
 SELECT n.*,
   (SELECT COUNT(*) FROM note_links l WHERE l.target = n.path) AS backlink_count,

@@ -1,4 +1,4 @@
-import { lstatSync } from 'node:fs';
+import { existsSync, lstatSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { parentPort, workerData } from 'node:worker_threads';
 
@@ -61,6 +61,13 @@ const tasks = {
   remove(path: string) {
     writer.remove([path]);
     changedMeanwhile.add(path);
+  },
+
+  /** Where a note is now that lay at this path (see `NoteWriter.findMoved`). Syncs first: it may have been moved just now. */
+  async findMoved(path: string, since?: number): Promise<string | undefined> {
+    await tasks.sync();
+    const place = writer.findMoved(path, since);
+    return place !== undefined && existsSync(resolveVaultPath(vaultPath, place)) ? place : undefined;
   },
 
   findNotes: (query: string, count: number, lastFolder?: string) => find(query, count, lastFolder),

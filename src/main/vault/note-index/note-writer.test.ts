@@ -43,6 +43,39 @@ test('a note keeps its creation date when its file is replaced, moved or renamed
   ]);
 });
 
+test('the way of a note is known that was renamed, written on and moved, also to the next start', () => {
+  const vault = makeVault({ 'a.md': 'Plan', 'b.md': 'Idea', 'c.md': 'Plan for Rome' });
+  const db = openNoteDatabase(join(vault, 'index.db'));
+  onTestFinished(() => void db.close());
+  const note = (file: string, path: string, changes = {}) => {
+    const read = readNote(join(vault, file), path, statSync(join(vault, file)));
+    return { ...read, row: { ...read.row, mtime_ms: 1, ...changes } };
+  };
+  const writer = createNoteWriter(db);
+  writer.write([note('a.md', 'Trip.md'), note('b.md', 'Old/1.md'), note('b.md', 'Old/2.md')]);
+  writer.add(note('a.md', 'Rome.md'));
+  writer.remove(['Trip.md']);
+  writer.write([note('b.md', 'Trip.md')]); // another note under the old name
+  writer.remove(['Old/1.md', 'Old/2.md', 'Rome.md']);
+  writer.write([note('b.md', 'New/2.md'), note('b.md', 'New/1.md')]);
+  writer.write([note('a.md', 'Travels/Rome in May.md', { mtime_ms: 2, file_size: 99 })]);
+  writer.write([note('c.md', 'Travels/Other.md', { mtime_ms: 3 })]);
+
+  const next = createNoteWriter(db);
+  const found = ['Trip.md', 'Rome.md', 'Old/1.md', 'Old/2.md', 'New/1.md'].map((path) =>
+    next.findMoved(path),
+  );
+  expect(found).toEqual([
+    'Travels/Rome in May.md',
+    'Travels/Rome in May.md',
+    'New/1.md',
+    'New/2.md',
+    undefined,
+  ]);
+  expect(next.findMoved('Trip.md', 0)).toBe('Travels/Rome in May.md');
+  expect(next.findMoved('Trip.md', Date.now() + 1)).toBeUndefined();
+});
+
 test('of a huge note the index keeps name, dates and the beginning', () => {
   const vault = makeVault({ 'log.md': `---\ntags: [log]\n---\nstart ${'x'.repeat(11_000_000)} end` });
   const { row, tags, body } = readNote(join(vault, 'log.md'), 'log.md', statSync(join(vault, 'log.md')));

@@ -1,3 +1,4 @@
+import { startOf } from '../../../shared/cut-text';
 import type { NoteDatabase } from './database';
 import { INDEXED_VERSION, type IndexedNote } from './read-note';
 
@@ -32,18 +33,55 @@ export interface NoteWriter {
   /** Writes a note that is new in the index: if it was moved, the removal of its old path may be reported later. */
   add(note: IndexedNote): void;
   remove(paths: string[]): void;
+  /**
+   * Where the note is now that lay at this path, at that time (epoch milliseconds) or most recently. Undefined when it was
+   * not moved, or is gone.
+   */
+  findMoved(path: string, since?: number): string | undefined;
 }
 
-interface RemovedNote extends Record<string, string | number> {
-  rowid: number;
+interface NoteRow extends Record<string, string | number> {
+  path: string;
   created_at: string;
+  preview: string;
 }
+
+/** In characters: a short note changes most of its preview when somebody writes on. */
+const BEGINNING = 12;
 
 /** Limits what is kept to recognise moved notes. */
-const MAX_MOVES = 100_000;
+const MAX_KEPT = 300_000;
 
-const fingerprintOf = ({ file_size, mtime_ms }: Record<string, string | number>): string =>
-  `${file_size}/${mtime_ms}`;
+/**
+ * By which a moved note is recognised, the surest first: of equal notes in a moved folder the name tells which is which, and
+ * a note that was renamed and written on still begins as before.
+ */
+const fingerprintsOf = ({ file_size, mtime_ms, name, preview, created_at }: NoteRow): string[] => [
+  `${file_size}/${mtime_ms}/${name}`,
+  `${file_size}/${mtime_ms}//${preview}`,
+  ...(preview ? [`${created_at}//${startOf(preview, BEGINNING)}`] : []),
+];
+
+/** Notes that have come or gone, by their fingerprints. */
+function createNoteMemory() {
+  const notes = new Map<string, NoteRow>();
+  return {
+    /** Finds the one that is the same note at another path. It is found once: a further one is a copy. */
+    take(note: NoteRow): NoteRow | undefined {
+      const found = fingerprintsOf(note)
+        .map((fingerprint) => notes.get(fingerprint))
+        .find((other) => other !== undefined && other.path !== note.path);
+      for (const fingerprint of found ? fingerprintsOf(found) : []) {
+        if (notes.get(fingerprint) === found) notes.delete(fingerprint);
+      }
+      return found;
+    },
+    keep(note: NoteRow) {
+      if (notes.size >= MAX_KEPT) notes.clear();
+      for (const fingerprint of fingerprintsOf(note)) notes.set(fingerprint, note);
+    },
+  };
+}
 
 export function createNoteWriter(db: NoteDatabase): NoteWriter {
   const values = COLUMNS.map((column) => `@${column}`);
@@ -72,22 +110,32 @@ export function createNoteWriter(db: NoteDatabase): NoteWriter {
   const readEquallyLong = db
     .prepare<[string, string], string>('SELECT path FROM notes WHERE length(path) = length(?) AND path <> ?')
     .pluck();
-  const dropNote = db.prepare<[string], RemovedNote>(
-    'DELETE FROM notes WHERE path = ? RETURNING rowid, file_size, mtime_ms, created_at',
+  const dropNote = db.prepare<[string], NoteRow>(
+    'DELETE FROM notes WHERE path = ? RETURNING rowid, path, name, file_size, mtime_ms, created_at, preview',
   );
   const dropText = db.prepare('DELETE FROM notes_fts WHERE rowid = ?');
 
-  /** Creation dates of removed notes. A move arrives as a removal and a new note with the same size and time. */
-  const datesOfRemoved = new Map<string, string>();
-  /** The same for a new note that arrives before the removal: its path. */
-  const pathsOfAdded = new Map<string, string>();
+  /** A move arrives as a removal and a new note that is like it, or the other way round. */
+  const removed = createNoteMemory();
+  const added = createNoteMemory();
   const putOlderDate = db.prepare('UPDATE notes SET created_at = min(created_at, ?) WHERE path = ?');
+  const putMove = db.prepare('INSERT INTO note_moves (old_path, new_path, moved_at) VALUES (?, ?, ?)');
+  const firstMove = db.prepare<[string, number], { number: number; new_path: string }>(
+    'SELECT number, new_path FROM note_moves WHERE old_path = ? AND number > ? ORDER BY number LIMIT 1',
+  );
+  const lastMoveBefore = db
+    .prepare<[number], number | null>('SELECT max(number) FROM note_moves WHERE moved_at < ?')
+    .pluck();
+  const lastMove = db
+    .prepare<[string], number | null>('SELECT max(number) FROM note_moves WHERE old_path = ?')
+    .pluck();
 
   const putRows = ({ row, tags, linkTargets }: IndexedNote) => {
     const { path } = row;
-    const movedDate = datesOfRemoved.get(fingerprintOf(row));
+    const before = readVersion.get(path) === undefined ? removed.take(row) : undefined;
+    if (before) putMove.run(before.path, path, Date.now());
     const number = putNote.get(
-      movedDate && movedDate < row.created_at ? { ...row, created_at: movedDate } : row,
+      before && before.created_at < row.created_at ? { ...row, created_at: before.created_at } : row,
     );
     putTags(path, tags);
     putLinks(path, linkTargets);
@@ -101,14 +149,15 @@ export function createNoteWriter(db: NoteDatabase): NoteWriter {
     }
   };
   const remove = (path: string) => {
-    const removed = dropNote.get(path);
-    if (!removed) return;
-    dropText.run(removed.rowid);
-    const fingerprint = fingerprintOf(removed);
-    const added = pathsOfAdded.get(fingerprint);
-    if (added !== undefined) putOlderDate.run(removed.created_at, added);
-    if (datesOfRemoved.size >= MAX_MOVES) datesOfRemoved.clear();
-    datesOfRemoved.set(fingerprint, removed.created_at);
+    const note = dropNote.get(path);
+    if (!note) return;
+    dropText.run(note.rowid);
+    const now = added.take(note);
+    if (now) {
+      putOlderDate.run(note.created_at, now.path);
+      putMove.run(path, now.path, Date.now());
+    }
+    removed.keep(note);
   };
   const writeAtOnce = db.transaction(write);
   return {
@@ -118,10 +167,17 @@ export function createNoteWriter(db: NoteDatabase): NoteWriter {
     write: writeAtOnce,
     add(note) {
       writeAtOnce([note]);
-      if (pathsOfAdded.size >= MAX_MOVES) pathsOfAdded.clear();
-      pathsOfAdded.set(fingerprintOf(note.row), note.row.path);
+      added.keep(note.row);
     },
     remove: db.transaction((paths: string[]) => paths.forEach(remove)),
+    findMoved(path, since) {
+      let place: string | undefined;
+      let number = since === undefined ? (lastMove.get(path) ?? 0) - 1 : (lastMoveBefore.get(since) ?? 0);
+      for (let move = firstMove.get(path, number); move; move = firstMove.get(place, number)) {
+        ({ number, new_path: place } = move);
+      }
+      return place;
+    },
   };
 }
 

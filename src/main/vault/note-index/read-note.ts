@@ -16,7 +16,7 @@ import { readNoteTextSync } from '../notes/note-text';
 /** All data of one note that the index stores. */
 export interface IndexedNote {
   /** Values by column name of the table `notes`. */
-  row: Record<string, string | number> & { path: string; created_at: string };
+  row: Record<string, string | number> & { path: string; created_at: string; preview: string };
   tags: string[];
   linkTargets: string[];
   /** The text after the frontmatter. */

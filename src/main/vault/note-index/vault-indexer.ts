@@ -70,6 +70,20 @@ export class VaultIndexer implements NoteLookup {
     return this.#rebuildIfDamaged(() => this.#thread.ask('remove', inVault(path)));
   }
 
+  /**
+   * Where a note is now that lay at this path, at that time (epoch milliseconds) or most recently. Undefined when it was not
+   * moved, or is gone.
+   */
+  async findMovedNote(path: string, since?: number): Promise<string | undefined> {
+    if (!this.ready) return undefined;
+    try {
+      return await this.#thread.ask('findMoved', inVault(path), since);
+    } catch (error) {
+      this.#handleReadError(error);
+      return undefined;
+    }
+  }
+
   /** Runs a SELECT of a window. It returns at most 200 rows, unless it has its own LIMIT. */
   query(sql: string, params: unknown[] = []): Promise<Row[]> {
     return this.#run(this.#queries, sql, params);

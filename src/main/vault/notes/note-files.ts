@@ -2,7 +2,13 @@ import { lstatSync, renameSync, rmdirSync } from 'node:fs';
 import { type FileHandle, readdir, rm, stat, utimes } from 'node:fs/promises';
 import { dirname, join, relative } from 'node:path';
 
-import { fileState, readPlainFile, withPlainFile, writeFileAtomic } from '../../../platform/files';
+import {
+  fileState,
+  readPlainFile,
+  rememberOwnChange,
+  withPlainFile,
+  writeFileAtomic,
+} from '../../../platform/files';
 import { FAILURES, errorOf, textOf } from '../../../shared/failures';
 import type { FileContent, InboxFile } from '../../../shared/types/notes';
 import { codeOf, messageOf, tryTo } from '../../../shared/values';
@@ -65,6 +71,7 @@ export async function moveFile(sourcePath: string, targetPath: string): Promise<
       if (codeOf(error) !== 'EXDEV') throw error;
       await moveToOtherDisk(source, target);
     }
+    for (const path of [source, target]) rememberOwnChange(path);
     removeMadeFolders(source, target);
     if (topmost !== undefined) madeFolders.set(target, { from: source, topmost });
   });

@@ -1,0 +1,17 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { getVaultPath, pathInVault } from '../current-vault';
+import { safeJoinVault } from '../files/vault-path';
+import { getIndexer } from '../open-index';
+
+/**
+ * Where a note is now that was renamed or moved, by whomever, also while the program was closed. Undefined while a file is
+ * at its old path. With `since` (epoch milliseconds) that may be another note, which has come to the path after this time.
+ */
+export async function findMovedNote(file: string, since?: number): Promise<string | undefined> {
+  const isNote = file.endsWith('.md') && safeJoinVault(getVaultPath(), file) !== undefined;
+  if (!isNote || (since === undefined && existsSync(file))) return undefined;
+  const place = await getIndexer()?.findMovedNote(pathInVault(file), since);
+  return place && join(getVaultPath(), place);
+}
