@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 
-import { snapshotNotes, startNoteSnapshot } from '../src/main/vault/snapshot/note-snapshot';
+import { snapshotNotes, startNoteSnapshot } from '../src/main/snapshot/note-snapshot';
 import { homeEnvironment } from '../tests/support/home-environment';
 import { makeLargeVault } from './support/large-vault';
 import { longestStall } from './support/longest-stall';

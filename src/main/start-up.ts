@@ -41,6 +41,7 @@ import { getAutoArchiveDays, getStoredVaultPath } from './settings/config-store'
 import { registerCoreHandlers } from './settings/core-handlers';
 import { registerIncubationHandlers, registerSkillHandlers } from './skills/handlers';
 import { forceSyncPresetSkills, startPresetSkills } from './skills/preset-skill-service';
+import { startNoteSnapshot } from './snapshot/note-snapshot';
 import { registerSubagentHandlers } from './subagent/handlers';
 import { repeatSubagentEvents } from './subagent/keep-events';
 import { registerSystemPromptHandlers } from './system-prompt/handlers';
@@ -52,7 +53,6 @@ import { registerAnalyticsHandlers } from './vault/note-index/analytics-scan';
 import { registerDbHandlers } from './vault/note-index/db-handlers';
 import { registerQuickOpenHandlers } from './vault/note-index/quick-open';
 import { followVault, getCurrentIndexer, getIndexError } from './vault/open-index';
-import { startNoteSnapshot } from './vault/snapshot/note-snapshot';
 import { createVaultServices, type VaultService } from './vault/vault-services';
 import { registerWebSearchHandlers } from './web-search/handlers';
 import { chooseFolder, registerFolderDialogHandlers } from './window/choose-folder';

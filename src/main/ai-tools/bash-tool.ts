@@ -4,7 +4,6 @@ import type { EventSink } from '../../platform/desktop/types';
 import { textOr } from '../../shared/values';
 import type { ShellSession } from '../bash/bash-session';
 import { DEFAULT_TIMEOUT, executeBashCommand, workingFolder } from '../bash/execute-bash-command';
-import { keepFromGit } from '../sessions/keep-from-git';
 import { defineTool, type AgentTool } from './define-tool';
 import { seenFiles } from './seen-files';
 
@@ -48,7 +47,6 @@ export const createBashTool = (window: EventSink, session: ShellSession): AgentT
     async run({ command, timeout, cwd }, signal, toolCallId) {
       const seen = seenFiles();
       const rememberFiles = seen && (await seen.followCommand(command, workingFolder(cwd, session)));
-      const bringBack = await keepFromGit(command);
       const result = await executeBashCommand({
         command,
         timeout: Math.min(Math.max(timeout || DEFAULT_TIMEOUT, 1), DEFAULT_TIMEOUT),
@@ -58,7 +56,6 @@ export const createBashTool = (window: EventSink, session: ShellSession): AgentT
         signal,
         session,
       });
-      if (!result.backgrounded) await bringBack(); // otherwise the next start does it
       await rememberFiles?.(result.stdout);
       return {
         exitCode: result.exitCode,

@@ -4,22 +4,9 @@ import { basename, dirname, join, relative } from 'node:path';
 
 import { listFolder } from '../../platform/files';
 import { escapeForRegExp } from '../../shared/escape-for-reg-exp';
+import { EXCLUDED_DIR_NAMES } from '../vault/files/excluded-folders';
 import { withSlashes } from '../vault/files/vault-path';
 import type { SearchPlace } from './search-worker';
-
-/** Folders that searches skip: they belong to tools and builds, and hold no notes. */
-export const EXCLUDED_DIR_NAMES: ReadonlySet<string> = new Set([
-  '.marigrove',
-  '.obsidian',
-  '.git',
-  '.svn',
-  '.hg',
-  'node_modules',
-  '.next',
-  '.turbo',
-  'dist',
-  'build',
-]);
 
 export const isExcludedDir = (name: string): boolean =>
   EXCLUDED_DIR_NAMES.has(name) || (name.startsWith('.') && name !== '.');

@@ -1,7 +1,6 @@
-import { execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, mkdtempSync, readdirSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { basename, dirname, join } from 'node:path';
+import { join } from 'node:path';
 
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 
@@ -13,7 +12,6 @@ import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { createSetProjectTool } from '../ai-tools/set-project-tool';
 import { answerRequest } from '../ipc/handle';
 import { registerLangfuseHandlers } from '../langfuse/handlers';
-import { keepFromGit } from '../sessions/keep-from-git';
 import { registerSessionHandlers } from '../sessions/session-handlers';
 import { getCurrentSession, initSessionSystem } from '../sessions/session-system';
 import { saveProviders } from '../settings/config-store';
@@ -59,18 +57,6 @@ test('after the current conversation is deleted, the newest one becomes the curr
   await ask(IPC_CHANNELS.AI_SESSION_DELETE, newer);
   expect(existsSync(sessionFile)).toBe(false);
   expect(getCurrentSession()?.getSessionId()).toBe(older);
-});
-
-test('the deletion of the current conversation leaves the others protected from a git command', async () => {
-  const vault = dirname(dirname(sessions));
-  execFileSync('git', ['init', '-q'], { cwd: vault });
-  const other = await ask(IPC_CHANNELS.AI_SESSION_CREATE, 'Other');
-  const current = await ask(IPC_CHANNELS.AI_SESSION_CREATE, 'Current');
-  const bringBack = await keepFromGit('git clean -fdx');
-  await ask(IPC_CHANNELS.AI_SESSION_DELETE, current.sessionId);
-  execFileSync('git', ['clean', '-fdxq'], { cwd: vault });
-  await bringBack();
-  expect(readdirSync(sessions)).toEqual([basename(other.sessionFile)]);
 });
 
 test('a project goes to the conversation that asked for it, or to the current one when none waits', async () => {

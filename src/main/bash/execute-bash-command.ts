@@ -82,7 +82,7 @@ async function execute(options: BashExecOptions): Promise<BashExecResult> {
   };
   const running = onlyReads(command)
     ? start()
-    : await waitAtMost({ limitMs: Infinity, signal }, keepNotes(start), 'The command');
+    : await waitAtMost({ limitMs: Infinity, signal }, keepNotes(start, command, folder), 'The command');
   session?.applyExports(command);
   const outcome = await firstOutcome(running.ended, timeout * 1000, signal);
   const shellNotice = cwd ? '' : folderNotice(command, session);

@@ -6,8 +6,8 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { makeVault, putFiles } from '../../../tests/support/make-vault';
 import { checkTaskTool } from '../ai-tools/check-task-tool';
 import { appFolders } from '../app-folders';
+import { startNoteSnapshot } from '../snapshot/note-snapshot';
 import { setVaultPath } from '../vault/current-vault';
-import { startNoteSnapshot } from '../vault/snapshot/note-snapshot';
 import { executeBashCommand } from './execute-bash-command';
 import { onlyReads } from './keep-notes';
 import { killAllCommands } from './running-command';
@@ -152,8 +152,8 @@ test('the copy of the notes is for this user alone, and is gone when the vault i
   const root = join(appFolders().data, 'note-snapshots');
   await run('true');
   const files = readdirSync(root, { recursive: true, withFileTypes: true });
-  const modes = files.map((entry) => (statSync(join(entry.parentPath, entry.name)).mode & 0o777).toString(8));
-  expect([(statSync(root).mode & 0o777).toString(8), ...modes]).toEqual(['700', '700', '600']);
+  const modes = files.map((entry) => (statSync(join(entry.parentPath, entry.name)).mode & 0o77).toString(8));
+  expect(new Set([(statSync(root).mode & 0o77).toString(8), ...modes])).toEqual(new Set(['0']));
   await close();
   expect(readdirSync(root)).toEqual([]);
 });

@@ -1,14 +1,18 @@
+import { relative } from 'node:path';
+
 import { FAILURES, errorOf } from '../../shared/failures';
 import { messageOf } from '../../shared/values';
 import { endsWithin } from '../../shared/wait-at-most';
-import { snapshotNotes } from '../vault/snapshot/note-snapshot';
+import { type Backup, snapshotNotes } from '../snapshot/note-snapshot';
+import { getVaultPath } from '../vault/current-vault';
 import type { RunningCommand } from './running-command';
 import { splitCommands, WITHOUT_EFFECT } from './shell-syntax';
+import { stepAside } from './step-aside';
 
 /** The pipes of a command close one after another. */
 const CLOSE_MS = 50;
 
-const READS_ONLY = /^(?:cat|cd|echo|grep|head|ls|pwd|stat|tail|wc)(?=\s|$)/;
+const READS_ONLY = /^(?:cat|cd|date|df|du|echo|grep|head|ls|pwd|stat|tail|wc)(?=\s|$)/;
 /** Redirections, substitutions and functions, wherever they stand. */
 const MAY_DO_MORE = /[<>`(]|\$\{/;
 
@@ -19,16 +23,20 @@ export function onlyReads(command: string): boolean {
 }
 
 /**
- * Runs a command so that no text goes with it: what no note holds any more afterwards is backed up, and the command's
- * notice tells where. It looks at the notes and not at the command, because no list of dangerous ones would be complete.
+ * Runs a command so that nothing goes for good with it: what no file holds any more afterwards is backed up, and the command's
+ * notice tells where. It looks at the files and not at the command, because no list of dangerous ones would be complete.
  */
-export async function keepNotes(start: () => RunningCommand): Promise<RunningCommand> {
-  const lookForLosses = await snapshotNotes().catch((error) => {
-    throw errorOf(FAILURES.notesNotKept, { reason: messageOf(error) }, { cause: error });
-  });
+export async function keepNotes(
+  start: () => RunningCommand,
+  command: string,
+  folder: string,
+): Promise<RunningCommand> {
+  const place = relative(getVaultPath(), folder);
+  const lookForLosses = await takeSnapshot(`${place} ${command}`);
   if (!lookForLosses) return start();
   let running: RunningCommand;
   try {
+    await stepAside(command);
     running = start();
   } catch (error) {
     lookForLosses(true).catch(() => {}); // it is in the log
@@ -42,10 +50,34 @@ export async function keepNotes(start: () => RunningCommand): Promise<RunningCom
   return { ...running, notice: running.ended.then(look) };
 }
 
-function noticeOf(backups: readonly string[] | string): string {
-  if (typeof backups === 'string') {
-    return `[The former texts of notes that were changed are not backed up yet, which will be tried again: ${backups}]`;
+/** The same for a tool of another program, such as a local MCP server. Returns its result and the notice. */
+export async function keepNotesDuring<Result>(
+  asked: string,
+  work: () => Promise<Result>,
+): Promise<{ result: Result; notice: string }> {
+  const lookForLosses = await takeSnapshot(asked);
+  try {
+    const result = await work();
+    return { result, notice: noticeOf((await lookForLosses?.(true).catch(messageOf)) ?? []) };
+  } catch (error) {
+    await lookForLosses?.(true).catch(() => {}); // it is in the log
+    throw error;
   }
-  const places = backups.map((path) => `"${path}"`).join(', ');
-  return places && `[The former texts of notes that were changed or deleted lie in ${places}]`;
 }
+
+const takeSnapshot = (command: string) =>
+  snapshotNotes(command).catch((error) => {
+    throw errorOf(FAILURES.notesNotKept, { reason: messageOf(error) }, { cause: error });
+  });
+
+function noticeOf(backups: readonly Backup[] | string): string {
+  if (typeof backups === 'string') {
+    return `[The former texts of files that were changed are not backed up yet, which will be tried again: ${backups}]`;
+  }
+  const places = backups.map(({ path, bytes }) => `"${path}"${sizeText(bytes)}`).join(', ');
+  return places && `[The former texts of files that were changed or deleted lie in ${places}]`;
+}
+
+/** Who deletes photos to make room has to know that they still take it. */
+const sizeText = (bytes: number): string =>
+  bytes < 1_000_000 ? '' : `, where they still take ${Math.round(bytes / 1_000_000)} MB`;

@@ -2,7 +2,14 @@ import { existsSync } from 'node:fs';
 import { mkdir, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 
-import { createNumbered, isFileStem, readPlainText, setAside, writeFileAtomic } from '../../platform/files';
+import {
+  createNumbered,
+  isFileStem,
+  readPlainText,
+  rememberOwnChange,
+  setAside,
+  writeFileAtomic,
+} from '../../platform/files';
 import { fileTime } from '../../shared/file-time';
 import type { CanvasVersionEntry } from '../../shared/types/canvas';
 import { isRecord } from '../../shared/values';
@@ -21,6 +28,7 @@ export async function saveVersionSnapshot(
   const snapshot = await createNumbered(join(folder, `${fileTime()}.md`), (path) =>
     writeFile(path, content, { flag: 'wx', flush: true }),
   );
+  rememberOwnChange(snapshot, { text: content });
   const manifest = join(folder, 'manifest.json');
   const versions = (await readManifest(manifest)) ?? setAsideDamagedManifest(manifest);
   const entry: CanvasVersionEntry = { timestamp: basename(snapshot, '.md'), source };

@@ -8,7 +8,6 @@ import { log } from '../logging/logger';
 import { deleteResults, resultsNamedIn } from '../tool-results/keep-result';
 import { activeChatRuns } from './active-chat-runs';
 import { getSessionsDir } from './data-folders';
-import { forgetKept } from './keep-from-git';
 import { forgetConversation, getOpenConversation } from './open-sessions';
 import { pathsOfSession } from './session-paths';
 import { holdsMore } from './take-in-copies';
@@ -37,7 +36,6 @@ export async function deleteConversation(sessionId: string): Promise<boolean> {
   const results = new Set(
     [...paths].flatMap((path) => tryTo(() => resultsNamedIn(readFileSync(path))) ?? []),
   );
-  await forgetKept(sessionId);
   // Together with its copies: one that is left behind would bring the conversation back.
   const [own = '', ...copies] = paths;
   for (const copy of copies) if (!(await holdsMore(copy, own))) await deleteSession(copy);

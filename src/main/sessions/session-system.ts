@@ -3,7 +3,7 @@ import { log } from '../logging/logger';
 import { getVaultPath, requireVaultPath } from '../vault/current-vault';
 import { makeFolder } from '../vault/files/vault-folder';
 import { sessionsDirOf } from './data-folders';
-import { bringBackFromGit } from './keep-from-git';
+import { bringBackFromGit } from './older-stores';
 import { forgetConversations, rememberConversation } from './open-sessions';
 import { MarigroveSessionManager } from './session-manager';
 
@@ -46,7 +46,7 @@ export async function initSessionSystem(): Promise<void> {
   } catch (error) {
     return logger.error('Failed to create session directory:', error);
   }
-  await bringBackFromGit(vaultPath);
+  bringBackFromGit(vaultPath);
   try {
     await finishMovedSessions(sessionsDirOf(vaultPath));
   } catch (error) {

@@ -10,11 +10,11 @@ import type { PresetSyncResult } from '../../shared/types/skills';
 import { messageOf } from '../../shared/values';
 import { log } from '../logging/logger';
 import { changeFile } from '../vault/files/change-file';
+import { keepReplacedText } from '../vault/files/skill-versions';
 import { readBody } from '../vault/notes/frontmatter';
 import { editProperties } from '../vault/notes/note-properties';
 import { readSkillFrontmatter } from './skill-frontmatter';
 import { getUserSkillsDir, SKILL_FILE } from './skill-paths';
-import { keepReplacedText } from './skill-versioning';
 
 const logger = log.scope('preset-skills');
 const PRESET_VERSION = '2026-04-26';

@@ -4,8 +4,8 @@ import { join } from 'node:path';
 import { setAside, writeFileAtomicSync } from '../../platform/files';
 import type { SkillMeta } from '../../shared/types/skills';
 import { isRecord, parseRecord } from '../../shared/values';
+import { getUserAgentDir } from '../app-folders';
 import { log } from '../logging/logger';
-import { getUserAgentDir } from './skill-paths';
 
 export const META_FILENAME = 'skill-meta.json';
 

@@ -12,8 +12,9 @@ import { join } from 'node:path';
 
 import { beforeEach, expect, test } from 'vitest';
 
+import { getUserAgentDir } from '../app-folders';
 import { getAllSkillMeta, setSkillMeta } from './skill-meta-store';
-import { getMarigroveSkillsDir, getUserAgentDir, getUserSkillsDir, normalizeSkillName } from './skill-paths';
+import { getMarigroveSkillsDir, getUserSkillsDir, normalizeSkillName } from './skill-paths';
 import { createSkill, deleteSkill, listSkills, loadSkill, updateSkill } from './skill-service';
 import { listSkillVersions, saveEditedSkill } from './skill-versioning';
 

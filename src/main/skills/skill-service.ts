@@ -2,7 +2,7 @@ import { existsSync, lstatSync, mkdirSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { basename, dirname, join, sep } from 'node:path';
 
-import { numberedPath, readUtf8Sync, writeFileAtomicSync } from '../../platform/files';
+import { numberedPath, readUtf8Sync, rememberOwnChange, writeFileAtomicSync } from '../../platform/files';
 import type { Skill } from '../../platform/skills-loader';
 import { FAILURES, errorOf } from '../../shared/failures';
 import type {
@@ -263,6 +263,7 @@ export async function deleteSkill(
     const isLink = lstatSync(path).isSymbolicLink();
     const backup = withBackup && !isLink ? await backUp(path, vaultPath) : undefined;
     await rm(path, { recursive: true });
+    rememberOwnChange(path);
     // A preset skill is installed again at the next start, and must then still be off if it was.
     if (!isPreset) tryTo(() => removeUnusedSettings(vaultPath, name));
     return { path, backup };

@@ -1,19 +1,16 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 
-import { isFileStem, numberedPath, writeFileAtomicSync } from '../../platform/files';
+import { isFileStem } from '../../platform/files';
 import type { Skill } from '../../platform/skills-loader';
-import { fileTime } from '../../shared/file-time';
 import type { SkillDocument, SkillUpdateParams, SkillVersion } from '../../shared/types/skills';
 import { changeFile } from '../vault/files/change-file';
+import { keepReplacedText, listVersions, saveVersion } from '../vault/files/skill-versions';
 import { readBody } from '../vault/notes/frontmatter';
 import { editProperties } from '../vault/notes/note-properties';
 import { readSkillFrontmatter } from './skill-frontmatter';
 import { getMarigroveSkillsDir, getUserSkillsDir, liesInSkillsFolders, SKILL_FILE } from './skill-paths';
 import { findSkill, updateSkill, writeSkillFile } from './skill-service';
-
-/** A hidden folder, so that old versions are not loaded as skills. */
-const versionsDir = (skillDir: string): string => join(skillDir, '.versions');
 
 /**
  * Also finds a skill without a description, which the loader skips. Pass `skills` to look up several: otherwise all
@@ -34,12 +31,6 @@ export function snapshotSkill(vaultPath: string, name: string): SkillVersion | n
   return folder ? saveVersion(folder, readFileSync(join(folder, SKILL_FILE))) : null;
 }
 
-/** Saves a text that is about to be replaced, unless one of the versions is equal to it. */
-export function keepReplacedText(skillDir: string, text: Buffer): void {
-  if (!listVersions(skillDir).some(({ file }) => readFileSync(file).equals(text)))
-    saveVersion(skillDir, text);
-}
-
 /** Saves what a person has typed. Meanwhile the agent may have rewritten the prompt that they were editing. */
 export const saveEditedSkill = (
   vaultPath: string,
@@ -52,31 +43,10 @@ export const saveEditedSkill = (
     keepReplacedText(folder, Buffer.from(text));
   });
 
-function saveVersion(skillDir: string, text: Buffer): SkillVersion {
-  mkdirSync(versionsDir(skillDir), { recursive: true });
-  const nameOf = (number: number) => numberedPath(join(versionsDir(skillDir), `${fileTime()}.md`), number);
-  let file = nameOf(1);
-  for (let number = 2; existsSync(file); number++) file = nameOf(number);
-  writeFileAtomicSync(file, text);
-  return toVersion(file);
-}
-
-const toVersion = (file: string): SkillVersion => ({ timestamp: basename(file, '.md'), file });
-
-/** Newest first. Sorted by file name, because a copy of the vault may lose the modification times. */
+/** Newest first. */
 export function listSkillVersions(vaultPath: string, name: string, skills?: Skill[]): SkillVersion[] {
   const folder = findSkillDir(vaultPath, name, skills);
   return folder ? listVersions(folder) : [];
-}
-
-function listVersions(skillDir: string): SkillVersion[] {
-  const folder = versionsDir(skillDir);
-  if (!existsSync(folder)) return [];
-  const names = readdirSync(folder).filter((name) => name.endsWith('.md'));
-  return names
-    .toSorted()
-    .toReversed()
-    .map((name) => toVersion(join(folder, name)));
 }
 
 /** Returns false when there is no such version. The replaced text is first saved as a version, unless it is one. */

@@ -4,9 +4,10 @@ import { join } from 'node:path';
 
 import { expect, test } from 'vitest';
 
+import { getUserAgentDir } from '../app-folders';
 import { loadMarigroveSkills } from './skill-loader';
 import { batchSetSkillMeta, getAllSkillMeta, setSkillMeta } from './skill-meta-store';
-import { getMarigroveSkillsDir, getUserAgentDir, getUserSkillsDir } from './skill-paths';
+import { getMarigroveSkillsDir, getUserSkillsDir } from './skill-paths';
 
 function addSkill(root: string, name: string, description: string) {
   mkdirSync(join(root, name), { recursive: true });

@@ -4,7 +4,7 @@ export { isFileStem } from './is-file-stem';
 export { isFolderEmpty, listFolder, listNotes } from './list-folder';
 export { withLockFile } from './lock-file';
 export { createNumbered, numberedPath } from './numbered-path';
-export { isOwnChange, rememberOwnChange } from './own-changes';
+export { followOwnChanges, isOwnChange, type OwnChange, rememberOwnChange } from './own-changes';
 export { readPlainFile, readPlainFileSync, readPlainText, withPlainFile } from './read-plain-file';
 export { readUtf8, readUtf8Sync } from './read-utf8';
 export { setAside, setDatabaseAside } from './set-aside';

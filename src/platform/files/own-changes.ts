@@ -1,4 +1,4 @@
-import { realpathSync } from 'node:fs';
+import { existsSync, realpathSync } from 'node:fs';
 import { basename, dirname, join, resolve } from 'node:path';
 
 import { tryTo } from '../../shared/values';
@@ -7,19 +7,53 @@ import { fileState } from './file-identity';
 /** The state in which the program has left each file that it wrote, renamed or deleted; undefined when none is there. */
 const statesLeft = new Map<string, string | undefined>();
 
+/** What is known of a change that the program itself has made. */
+export interface OwnChange {
+  /** With symbolic links resolved. */
+  path: string;
+  /** The `fileState` before the change, where it is known; empty when there was no file. */
+  before?: string;
+  /** The one that it has left; undefined when the file, or the folder, is gone. */
+  after?: string;
+  /** The whole new text, where the writer has it at hand. */
+  text?: string | Uint8Array;
+  /** Lines that were added to the end, when nothing else has changed. */
+  added?: string;
+}
+
+type Listener = (change: OwnChange) => void;
+let listener: Listener | undefined;
+
+/** Tells one listener of each change of the program's own, right after it. Returns how to stop. */
+export function followOwnChanges(follow: Listener): () => void {
+  listener = follow;
+  return () => {
+    if (listener === follow) listener = undefined;
+  };
+}
+
 /** To be called right after a change, before anybody else can have made the next one. `writeFileAtomic` does it by itself. */
-export function rememberOwnChange(path: string): void {
+export function rememberOwnChange(
+  path: string,
+  known: Pick<OwnChange, 'before' | 'text' | 'added'> = {},
+): void {
   const place = placeOf(path);
-  statesLeft.set(place, fileState(place));
+  const after = fileState(place);
+  statesLeft.set(place, after);
+  listener?.({ ...known, path: place, after });
 }
 
 /** Whether this program was the last to change the file, since it was started. Another program may have read it meanwhile. */
 export function isOwnChange(path: string): boolean {
   const place = placeOf(path);
-  return statesLeft.has(place) && statesLeft.get(place) === fileState(place);
+  if (statesLeft.has(place) && statesLeft.get(place) === fileState(place)) return true;
+  const folder = dirname(place); // it may have been deleted as a whole
+  return folder !== place && !existsSync(folder) && isOwnChange(folder);
 }
 
 /** One name for a file, whichever links lead to it, also after it was deleted. */
-const placeOf = (path: string): string =>
-  tryTo(() => realpathSync(path)) ??
-  join(tryTo(() => realpathSync(dirname(path))) ?? resolve(dirname(path)), basename(path));
+function placeOf(path: string): string {
+  const full = resolve(path);
+  const folder = dirname(full);
+  return tryTo(() => realpathSync(full)) ?? (folder === full ? full : join(placeOf(folder), basename(full)));
+}

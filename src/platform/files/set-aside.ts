@@ -3,11 +3,13 @@ import { basename, dirname, join } from 'node:path';
 
 import { fileTime } from '../../shared/file-time';
 import { tryTo } from '../../shared/values';
+import { rememberOwnChange } from './own-changes';
 
 /** Renames a corrupt file, so that nothing overwrites it and it can still be repaired. Returns its new path. */
 export function setAside(path: string, reason = 'damaged'): string {
   const kept = `${path}.${reason}-${fileTime()}`;
   renameSync(path, kept);
+  for (const name of [kept, path]) rememberOwnChange(name);
   return kept;
 }
 

@@ -39,6 +39,11 @@ interface Options {
   ifStill?: string;
 }
 
+interface Replacement extends Options {
+  /** What the new file holds, for whoever follows the program's own changes. */
+  text?: string | Uint8Array;
+}
+
 /** Another program has written the file since it was read. */
 export class FileChangedError extends Error {}
 
@@ -71,7 +76,7 @@ export async function writeFileAtomic(
     } finally {
       await file.close();
     }
-    await replaceFile(temporary, target, options);
+    await replaceFile(temporary, target, { ...options, text: data });
   } catch (error) {
     await rm(temporary, { force: true });
     throw error;
@@ -79,7 +84,7 @@ export async function writeFileAtomic(
   await flushFolder(dirname(target));
 }
 
-async function replaceFile(source: string, target: string, options: Options): Promise<void> {
+async function replaceFile(source: string, target: string, options: Replacement): Promise<void> {
   for (const delayMs of retryDelays()) {
     if (replace(source, target, options)) return;
     await sleep(delayMs);
@@ -102,7 +107,7 @@ export function writeFileAtomicSync(path: string, data: string | Uint8Array, opt
     } finally {
       closeSync(file);
     }
-    replaceFileSync(temporary, target, options);
+    replaceFileSync(temporary, target, { ...options, text: data });
   } catch (error) {
     rmSync(temporary, { force: true });
     throw error;
@@ -111,7 +116,7 @@ export function writeFileAtomicSync(path: string, data: string | Uint8Array, opt
 }
 
 /** Renames a file that is complete to the place of another one. */
-export function replaceFileSync(source: string, target: string, options: Options = {}): void {
+export function replaceFileSync(source: string, target: string, options: Replacement = {}): void {
   for (const delayMs of retryDelays()) {
     if (replace(source, target, options)) return;
     Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, delayMs);
@@ -127,7 +132,7 @@ function refuseProtected(target: string, { mode }: Options): void {
 /** On Windows nobody can replace a file while a virus scanner or a sync program looks at it, for a moment. */
 const retryDelays = (): number[] => (process.platform === 'win32' ? [10, 20, 40, 80, 150, 300, 400] : []);
 
-function replace(temporary: string, target: string, options: Options): boolean {
+function replace(temporary: string, target: string, options: Replacement): boolean {
   try {
     moveOver(temporary, target, options);
     return true;
@@ -138,12 +143,13 @@ function replace(temporary: string, target: string, options: Options): boolean {
 }
 
 /** Synchronous, so that nothing comes between the last look and the rename: what is saved in between would be lost. */
-function moveOver(temporary: string, target: string, { ifStill }: Options): void {
-  if (ifStill !== undefined && fileState(target) !== ifStill) {
+function moveOver(temporary: string, target: string, { ifStill, text }: Replacement): void {
+  const before = fileState(target);
+  if (ifStill !== undefined && before !== ifStill) {
     throw new FileChangedError(textOf(FAILURES.hasChanged, { name: basename(target) }));
   }
   renameSync(temporary, target);
-  rememberOwnChange(target);
+  rememberOwnChange(target, { before: before ?? '', text });
 }
 
 /** Gives the new file the owner, group, permissions and creation date of the file that it replaces. */

@@ -9,6 +9,8 @@ import {
   writeSync,
 } from 'node:fs';
 
+import { rememberOwnChange } from '../files';
+
 /**
  * Appends lines to a file with fsync: they are on disk when this returns. On an error, the file is truncated to what it
  * was before. Returns false when the file is missing or empty.
@@ -19,7 +21,9 @@ export function appendDurably(path: string, lines: string): boolean {
   try {
     const { size } = fstatSync(file);
     if (size === 0) return false;
-    if (lines) append(file, size, lines);
+    if (!lines) return true;
+    append(file, size, lines);
+    rememberOwnChange(path, { added: lines });
     return true;
   } finally {
     closeSync(file);

@@ -1,8 +1,14 @@
 import { constants } from 'node:fs';
-import { copyFile, cp, mkdir, open, rm, stat } from 'node:fs/promises';
+import { copyFile, cp, link, mkdir, open, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 
-import { createNumbered, flushFile, flushFolder, flushTree } from '../../../platform/files';
+import {
+  createNumbered,
+  flushFile,
+  flushFolder,
+  flushTree,
+  rememberOwnChange,
+} from '../../../platform/files';
 import { endOf } from '../../../shared/cut-text';
 import { FAILURES, errorOf } from '../../../shared/failures';
 import { fileTimeToSecond } from '../../../shared/file-time';
@@ -41,20 +47,21 @@ async function copyFolder(source: string, copy: string): Promise<void> {
   await flushTree(copy);
 }
 
-/** A text that no note holds any more. */
+/** What a file held, and no file holds any more. */
 export interface LostText {
-  /** Of its note, relative to the vault. */
+  /** Of the file, relative to the vault. */
   path: string;
-  /** The permissions that the note had. */
+  /** The permissions that the file had. */
   mode: number;
-  read: () => Uint8Array;
+  /** The content, or the path of a file on the same disk that holds it. */
+  read: () => Uint8Array | string;
 }
 
 const MAX_CONCURRENT_WRITES = 32;
 
 /**
- * Backs up texts whose notes are gone or changed already. One gets a file like any other backup; several get a folder in
- * which each lies where its note was, so that a single `cp -r` brings all of them back. Returns the path.
+ * Backs up texts whose files are gone or changed already. One gets a file like any other backup; several get a folder in
+ * which each lies where its file was, so that a single `cp -r` brings all of them back. Returns the path.
  */
 export async function backUpTexts(lost: readonly LostText[], vault: string): Promise<string> {
   const [first, ...others] = lost;
@@ -75,9 +82,11 @@ async function writeTexts(copy: string, lost: readonly LostText[]): Promise<void
 }
 
 async function writeText(path: string, { mode, read }: LostText): Promise<void> {
+  const content = read();
+  if (typeof content === 'string') return link(content, path);
   const file = await open(path, 'wx', mode);
   try {
-    await file.writeFile(read());
+    await file.writeFile(content);
     await file.sync();
   } catch (error) {
     await rm(path, { force: true });
@@ -102,5 +111,6 @@ async function makeBackup(
     throw error;
   }
   for (const folder of [dirname(copy), dirname(dirname(copy)), vault]) await flushFolder(folder);
+  rememberOwnChange(copy);
   return copy;
 }

@@ -1,0 +1,213 @@
+import { execFileSync } from 'node:child_process';
+import {
+  appendFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { makeVault, putFiles } from '../../../tests/support/make-vault';
+import { writeFileAtomic } from '../../platform/files';
+import { executeBashCommand } from '../bash/execute-bash-command';
+import { killAllCommands } from '../bash/running-command';
+import { listSessionsFromJsonl } from '../sessions/conversation-list';
+import { sessionsDirOf } from '../sessions/data-folders';
+import { deleteConversation } from '../sessions/delete-conversation';
+import { forgetConversations, openConversation } from '../sessions/open-sessions';
+import { MarigroveSessionManager } from '../sessions/session-manager';
+import { setVaultPath } from '../vault/current-vault';
+import { snapshotNotes, startNoteSnapshot } from './note-snapshot';
+
+const OWN = {
+  '.marigrove/backups/2026-01-01T00-00-00_old.md': 'Anna, before',
+  '.marigrove/folders.json': '{"folders":[]}',
+  '.marigrove/memories/store.json': '{"Anna":1}',
+  '.marigrove/canvas/plan.md': 'A plan for Anna',
+};
+const ALL = new Set(['Who is Anna?', 'And Bert?', 'Not committed']);
+
+let vault = '';
+let close: () => Promise<void>;
+let talk: MarigroveSessionManager;
+const git = (...args: string[]) =>
+  execFileSync('git', ['-c', 'user.name=Ada', '-c', 'user.email=ada@example.com', ...args], { cwd: vault });
+const start = async (text: string) => {
+  const session = await MarigroveSessionManager.create(vault);
+  session.appendUserMessage(text);
+  return session;
+};
+
+/** A vault in git with a conversation that went on after the last commit, and another one that is not committed. */
+beforeEach(async () => {
+  vi.stubEnv('HOME', makeVault());
+  vault = makeVault({ 'a.md': 'Anna', 'Money/list.csv': 'Anna,1', ...OWN, '.marigrove/folders.json': '{}' });
+  setVaultPath(vault);
+  talk = await start('Who is Anna?');
+  git('init', '-q');
+  git('add', '-A');
+  git('commit', '-qm', 'Notes');
+  writeFileSync(join(vault, '.marigrove/folders.json'), OWN['.marigrove/folders.json']);
+  talk.appendUserMessage('And Bert?');
+  await start('Not committed');
+  const stop = startNoteSnapshot(vault);
+  close = async () => {
+    await killAllCommands();
+    await stop();
+  };
+});
+afterEach(() => close());
+
+const run = async (command: string, more: object = {}) =>
+  executeBashCommand({ command, timeout: 20, ...more });
+
+async function questions() {
+  forgetConversations();
+  const rows = await listSessionsFromJsonl(sessionsDirOf(vault));
+  const sessions = await Promise.all(rows.map(({ id }) => openConversation(id, vault)));
+  return new Set(
+    sessions.flatMap((session) => session.buildSessionContext().messages.map(({ content }) => content)),
+  );
+}
+const read = (path: string) => readFileSync(join(vault, path), 'utf8');
+const ownFiles = () => Object.fromEntries(Object.keys(OWN).map((path) => [path, read(path)]));
+
+test.each([
+  'git checkout .',
+  'git reset -q --hard',
+  'git stash -q -u',
+  'git stash -q',
+  'git clean -fdxq',
+  'grep -rl Anna . | xargs sed -i s/Anna/Marianne/',
+  `python3 -c "
+from pathlib import Path
+for path in Path('.').rglob('*'):
+  if path.is_file() and '.git/' not in str(path): path.write_text(path.read_text().replace('\\"', '_').replace('Anna', 'M'))"`,
+  "mkdir Archive; find . -name '*.md' -exec mv -t Archive {} + 2> /dev/null",
+  'find . -type f -not -path "./.git/*" -delete',
+])('after %j conversations, lists, canvases and backups are what they were', async (command) => {
+  const before = statSync(talk.getSessionFile()).mtimeMs;
+  const { exitCode, stderr } = await run(command);
+  expect([exitCode, stderr]).toEqual([expect.any(Number), '']);
+  expect(await questions()).toEqual(ALL);
+  expect(ownFiles()).toEqual(OWN);
+  expect(Math.abs(statSync(talk.getSessionFile()).mtimeMs - before)).toBeLessThan(2);
+});
+
+test('a stash can be taken back', async () => {
+  for (const stash of ['git stash', 'git stash -u']) {
+    writeFileSync(join(vault, 'a.md'), stash);
+    await run(stash);
+    expect(read('a.md')).toBe('Anna');
+    expect(await run('git stash pop')).toMatchObject({ exitCode: 0 });
+    expect(read('a.md')).toBe(stash);
+    expect(await questions()).toEqual(ALL);
+    expect(ownFiles()).toEqual(OWN);
+  }
+});
+
+test('what a command means by its name, or the program itself does meanwhile, stays done', async () => {
+  await run('rm -r .marigrove/backups .marigrove/canvas');
+  expect(existsSync(join(vault, '.marigrove/canvas'))).toBe(false);
+  expect(readdirSync(join(vault, '.marigrove/backups'))).toEqual([expect.stringContaining('plan.md')]);
+
+  const running = run('echo > on; sleep 2; git clean -fdxq');
+  await expect.poll(() => existsSync(join(vault, 'on'))).toBe(true);
+  await deleteConversation(talk.getSessionId());
+  await writeFileAtomic(join(vault, '.marigrove/folders.json'), '{"folders":[1]}');
+  const later = await start('Asked meanwhile');
+  later.appendUserMessage('And this');
+  await running;
+  expect(await questions()).toEqual(new Set(['Not committed', 'Asked meanwhile', 'And this']));
+  expect(read('.marigrove/folders.json')).toBe('{"folders":[1]}');
+});
+
+test('a person writes while a script holds the old text: both texts are kept, and no save makes a backup', async () => {
+  const script = `
+import time
+text = open('a.md').read()
+open('on', 'w').close()
+while True:
+  time.sleep(.05)
+  if 'ten' in open('a.md').read(): break
+open('a.md', 'w').write(text + '!')`;
+  const running = run(`python3 -c "${script}"`);
+  await expect.poll(() => existsSync(join(vault, 'on'))).toBe(true);
+  for (const text of ['Train', 'Train at', 'Train at ten']) await writeFileAtomic(join(vault, 'a.md'), text);
+  await running;
+  expect(read('a.md')).toBe('Anna!');
+  const names = readdirSync(join(vault, '.marigrove/backups')).filter((name) => name.endsWith('_a.md'));
+  expect(names.map((name) => read(`.marigrove/backups/${name}`))).toEqual(['Train at ten']);
+});
+
+test('conversations are back while the command that deleted them still runs', async () => {
+  const stop = new AbortController();
+  const running = run('git clean -fdxq; sleep 60', { signal: stop.signal });
+  await expect.poll(questions, { timeout: 5000 }).toEqual(ALL);
+  stop.abort();
+  await running;
+});
+
+test('what another computer has deleted or changed comes with a pull, and stays', async () => {
+  const other = makeVault();
+  git('add', '-A');
+  git('commit', '-qm', 'More');
+  execFileSync('git', ['clone', '-q', vault, other]);
+  const inOther = (...args: string[]) =>
+    execFileSync('git', ['-c', 'user.name=Bo', '-c', 'user.email=bo@example.com', ...args], { cwd: other });
+  inOther('rm', '-q', talk.getSessionFile().slice(vault.length + 1));
+  writeFileSync(join(other, '.marigrove/folders.json'), '{"folders":[2]}');
+  inOther('commit', '-qam', 'Deleted');
+  await run(`git pull -q ${other} HEAD`);
+  expect(await questions()).toEqual(new Set(['Not committed']));
+  expect(read('.marigrove/folders.json')).toBe('{"folders":[2]}');
+});
+
+test('a rewritten skill has its former text as a version, and a deleted one comes back, also in the home folder', async () => {
+  const home = join(homedir(), '.marigrove/skills');
+  const text = '---\nname: tea\ndescription: Makes tea\n---\nFor Anna';
+  putFiles(home, { 'tea/SKILL.md': text });
+  putFiles(vault, { '.marigrove/skills/cake/SKILL.md': text });
+  await run(`sed -i s/Anna/Bert/ ~/.marigrove/skills/*/SKILL.md $(grep -rl Anna .)`);
+  for (const folder of [join(home, 'tea'), join(vault, '.marigrove/skills/cake')]) {
+    expect(readFileSync(join(folder, 'SKILL.md'), 'utf8')).toContain('Bert');
+    const [version = ''] = readdirSync(join(folder, '.versions'));
+    expect(readFileSync(join(folder, '.versions', version), 'utf8')).toBe(text);
+  }
+  await run(
+    `python3 -c "import shutil, os; shutil.rmtree(os.path.expanduser('~/.mari' + 'grove/skills/tea'))"`,
+  );
+  expect(existsSync(join(home, 'tea/SKILL.md'))).toBe(true);
+});
+
+test('files of a person are kept like notes: a table, and a photo that another one replaces', async () => {
+  const photo = Buffer.alloc(300_000, 'one');
+  mkdirSync(join(vault, 'Photos'));
+  writeFileSync(join(vault, 'Photos/1.jpg'), photo);
+  writeFileSync(join(vault, 'Photos/2.jpg'), Buffer.alloc(300_000, 'two'));
+  const { stdout } = await run('mv Photos/2.jpg Photos/1.jpg; sed -i "s/,/;/" Money/*.csv');
+  const [, place = ''] = /lie in "(.*)"\]$/.exec(stdout) ?? [];
+  expect(readFileSync(join(place, 'Photos/1.jpg')).equals(photo)).toBe(true);
+  expect(readFileSync(join(place, 'Money/list.csv'), 'utf8')).toBe('Anna,1');
+});
+
+test('after a kill the next start puts back what was taken, and keeps what was changed since', async () => {
+  await snapshotNotes();
+  await close(); // with a command that has not ended, like a kill
+  const lines = read(talk.getSessionFile().slice(vault.length + 1));
+  git('stash', '-u');
+  appendFileSync(talk.getSessionFile(), '{"type":"custom","id":"other"}\n');
+  utimesSync(talk.getSessionFile(), new Date(), new Date());
+  close = startNoteSnapshot(vault);
+  await expect.poll(questions).toEqual(ALL);
+  expect(read(talk.getSessionFile().slice(vault.length + 1))).toBe(
+    `${lines}{"type":"custom","id":"other"}\n`,
+  );
+});

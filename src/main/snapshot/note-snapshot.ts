@@ -1,0 +1,194 @@
+import { createHash } from 'node:crypto';
+import { existsSync, readFileSync, realpathSync, renameSync, statSync, watch } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { join, relative, resolve } from 'node:path';
+
+import { followOwnChanges, listFolder, type OwnChange } from '../../platform/files';
+import { startThread } from '../../platform/threads';
+import { createTaskQueue } from '../../shared/task-queue';
+import { tryTo } from '../../shared/values';
+import { appFolders, getUserAgentDir } from '../app-folders';
+import { log } from '../logging/logger';
+import { withSlashes } from '../vault/files/vault-path';
+import { namedOwnFiles } from './named-own-files';
+import type { Backup, SnapshotPlace, SnapshotTasks } from './snapshot-worker';
+import { scriptUrl } from './snapshot-worker?worker-file';
+
+const MARK = 'command-running';
+/** A command that deletes conversations deletes many, one after another. */
+const MISSING_DELAY_MS = 500;
+
+const logger = log.scope('snapshot');
+
+/**
+ * Puts back what a command has taken from the program's own files, backs up what other files have lost since it began, and
+ * returns where that lies. Call it once more when a command has ended that had left processes running.
+ */
+export type LookForLosses = (hasEnded: boolean) => Promise<readonly Backup[]>;
+export type { Backup };
+
+interface RunningWork {
+  /** The command, or what a tool was asked for; empty before it begins. */
+  asked: string;
+  /** Since it began. */
+  backups: Backup[];
+}
+
+interface Snapshot {
+  take: (asked: string) => Promise<LookForLosses>;
+  prepare: () => void;
+}
+
+let snapshot: Snapshot | undefined;
+
+/**
+ * Makes a snapshot of all files of the vault before a command that may write to them, so that nothing they hold goes for
+ * good. Throws when that fails, for lack of room for example; the command must not run then. Undefined when no vault is open.
+ */
+export const snapshotNotes = async (asked = ''): Promise<LookForLosses | undefined> => snapshot?.take(asked);
+
+/** Reads the files ahead, while a model still writes its command: in a large vault the first snapshot takes seconds. */
+export const prepareSnapshot = (): void => snapshot?.prepare();
+
+/**
+ * Vault service: the snapshot for the commands of the agent. It lies outside the vault, where no sync service uploads it,
+ * and is deleted when the vault is closed. After a kill in the middle of a command the next start looks for its losses.
+ */
+export function startNoteSnapshot(vault: string): () => Promise<void> {
+  const root = join(appFolders().data, 'note-snapshots');
+  const folder = join(root, createHash('sha256').update(resolve(vault)).digest('hex').slice(0, 16));
+  const [realVault, skills] = [vault, join(getUserAgentDir(), 'skills')].map(
+    (path) => tryTo(() => realpathSync(path)) ?? path,
+  );
+  const place: SnapshotPlace = {
+    vault,
+    skills: withSlashes(skills ?? ''),
+    folder,
+    mark: join(folder, MARK),
+    vaultId: idOf(vault),
+  };
+  const enqueue = createTaskQueue();
+  const commands = new Set<RunningWork>();
+  let thread: ReturnType<typeof startThread<SnapshotTasks>> | undefined;
+  let isClosed = false;
+
+  const noteBackups = (backups: readonly Backup[], ended?: RunningWork) => {
+    if (backups.length === 0) return;
+    logger.info('Backed up what files have lost:', backups);
+    for (const command of new Set([...commands, ...(ended ? [ended] : [])])) command.backups.push(...backups);
+  };
+  const update = (ended?: RunningWork) =>
+    enqueue(async () => {
+      if (isClosed) throw new Error('The vault has been closed');
+      const named = [...commands].flatMap(({ asked }) => namedOwnFiles(asked));
+      if (ended) commands.delete(ended);
+      thread ??= startThread<SnapshotTasks>(scriptUrl, place, 'The snapshot of the notes has been closed');
+      try {
+        await thread.ask('look');
+        noteBackups(await thread.ask('update', commands.size > 0, named), ended);
+        watchConversations();
+      } catch (error) {
+        logger.error('The files could not be compared with their snapshot:', error);
+        await thread.stop();
+        thread = undefined; // the next one begins with what is on the disk
+        throw error;
+      }
+    });
+  const updateAlone = () => update().catch(() => {}); // it is in the log
+
+  const take = async (asked: string): Promise<LookForLosses> => {
+    const command: RunningWork = { asked: '', backups: [] };
+    commands.add(command);
+    try {
+      await update();
+    } catch (error) {
+      commands.delete(command);
+      throw error;
+    }
+    command.asked = asked;
+    command.backups.length = 0; // it has not begun before
+    watchConversations();
+    return async (hasEnded) => {
+      await update(hasEnded ? command : undefined);
+      return command.backups;
+    };
+  };
+
+  const tellOwnChange = ({ path, ...change }: OwnChange) => {
+    const inVault = withSlashes(relative(realVault ?? vault, path));
+    const isSkill = withSlashes(path).startsWith(`${place.skills}/`);
+    if (!thread || (inVault.startsWith('../') && !isSkill)) return;
+    thread
+      .ask('takeOwn', isSkill ? withSlashes(path) : inVault, change)
+      .then(noteBackups)
+      .catch((error) => logger.warn('The snapshot misses a change:', path, error));
+  };
+  const stopFollowing = followOwnChanges(tellOwnChange);
+
+  /** While a long command runs, its other conversations are to be there again soon, and not only when it has ended. */
+  let watcher: ReturnType<typeof watch> | undefined;
+  let missing: NodeJS.Timeout | undefined;
+  const watchConversations = () => {
+    watcher?.close();
+    const sessions = join(vault, '.marigrove', 'sessions');
+    const lookSoon = (_event: string, name: string | null) => {
+      if (name?.endsWith('.tmp') || existsSync(join(sessions, name ?? ''))) return;
+      missing ??= setTimeout(() => {
+        missing = undefined;
+        void updateAlone();
+      }, MISSING_DELAY_MS);
+    };
+    // Git refuses to take a stash back where the files are there again.
+    const mayLook = ![...commands].some(({ asked }) => /\bstash\s+(?:pop|apply)\b/.test(asked));
+    watcher = commands.size > 0 && mayLook ? tryTo(() => watch(sessions, lookSoon)) : undefined;
+    watcher?.on('error', () => {});
+  };
+
+  void enqueue(async () => {
+    await removeOldSnapshots(root);
+    findMovedSnapshot(root, place);
+  });
+  /** Stands for a command of the last start, which may have left processes that still write. */
+  const earlier: RunningWork = { asked: '', backups: [] };
+  void enqueue(() => {
+    if (!existsSync(place.mark)) return;
+    commands.add(earlier);
+    void updateAlone();
+  });
+  snapshot = { take, prepare: () => void (commands.size === 0 && updateAlone()) };
+  return async () => {
+    snapshot = undefined;
+    await enqueue(() => commands.delete(earlier));
+    // Of commands whose processes have not ended yet the mark stays, and the next start looks for their losses.
+    if (existsSync(place.mark)) await updateAlone();
+    await enqueue(() => {
+      isClosed = true;
+      stopFollowing();
+      watcher?.close();
+      clearTimeout(missing);
+      return thread?.stop();
+    });
+  };
+}
+
+/** Stays when the folder is renamed. Inodes are given to other folders later, at another time. */
+function idOf(vault: string): string {
+  const stats = statSync(vault, { throwIfNoEntry: false });
+  return stats ? `${stats.ino} ${stats.birthtimeMs}` : '';
+}
+
+/** Somebody has renamed the vault's folder while a command was running: its snapshot has the name of the former place. */
+function findMovedSnapshot(root: string, { folder, mark, vaultId }: SnapshotPlace): void {
+  if (existsSync(mark) || !vaultId) return;
+  const isOurs = (name: string) => tryTo(() => readFileSync(join(root, name, MARK), 'utf8')) === vaultId;
+  const moved = listFolder(root).find(({ name }) => isOurs(name));
+  if (moved) tryTo(() => renameSync(join(root, moved.name), folder));
+}
+
+/** A killed program could not delete them. One that was in use by a command waits until its vault is opened again. */
+async function removeOldSnapshots(root: string): Promise<void> {
+  for (const { name } of listFolder(root)) {
+    const isInUse = existsSync(join(root, name, MARK));
+    if (!isInUse) await rm(join(root, name), { recursive: true, force: true }).catch(() => {});
+  }
+}

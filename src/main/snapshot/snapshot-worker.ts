@@ -1,0 +1,403 @@
+import {
+  closeSync,
+  existsSync,
+  fsyncSync,
+  openSync,
+  readdirSync,
+  rmSync,
+  statSync,
+  writeSync,
+} from 'node:fs';
+import { join } from 'node:path';
+import { workerData } from 'node:worker_threads';
+
+import { fileIdentity, flushFolderSync, type OwnChange } from '../../platform/files';
+import { answerRequests, isDatabaseDamage, startThread } from '../../platform/threads';
+import { ageOf } from '../../shared/stopwatch';
+import { createTaskQueue } from '../../shared/task-queue';
+import { tryTo } from '../../shared/values';
+import { backUpTexts, type LostText } from '../vault/files/back-up';
+import { mayBeEmpty, mustBeFilled, requireVaultFolder } from '../vault/files/vault-folder';
+import { hasPulledSince } from './git-pull';
+import { fullPathOf, isGuarded, keptAs, kindOf, listGuarded } from './guarded-files';
+import { joinConversation } from './join-conversation';
+import { type Circumstances, putBack } from './put-back';
+import { EMPTY, hashOf, type ReadFile, readFile, readFiles, readTimes, SEPARATOR, TIMES } from './read-files';
+import type { ReadFilesTasks } from './read-files-worker';
+import { scriptUrl } from './read-files-worker?worker-file';
+import { type KnownFile, openStore, type SnapshotStore } from './snapshot-store';
+
+/** Worker thread that keeps the snapshot of one vault: what all guarded files hold, each content once, and which file has which. */
+export interface SnapshotPlace {
+  vault: string;
+  /** The skills that follow a person from vault to vault. */
+  skills: string;
+  folder: string;
+  /** A file that is there while a command runs. After a kill or a power cut it tells that texts may have been lost. */
+  mark: string;
+  /** Tells the vault's folder from others, also after it was renamed; it is written into the mark. */
+  vaultId: string;
+}
+
+/** Where former texts lie now. */
+export interface Backup {
+  path: string;
+  bytes: number;
+}
+
+/** The changes since the last look, before it is decided what becomes of them. */
+interface Findings {
+  lookedAt: number;
+  /** The times and the size of each. */
+  changed: Map<string, readonly number[]>;
+  gone: string[];
+}
+
+/** From so many files on, other threads help to read them. */
+const MANY_FILES = 2000;
+const HELPERS = 2;
+/** Idle threads only hold memory. */
+const IDLE_TIMEOUT_MS = 60_000;
+const BATCH_FILES = 100;
+/** Some file systems count time in steps of two seconds: a file may change once more within one of them. */
+const SETTLED_MS = 3000;
+
+const { vault, skills, folder, mark, vaultId } = workerData as SnapshotPlace;
+const links = join(folder, 'files');
+mustBeFilled(vault);
+let isCommandRunning = existsSync(mark);
+let isAfterKill = isCommandRunning;
+let lastLookAt = tryTo(() => statSync(mark).mtimeMs) ?? 0;
+/** Of the vault's folder. */
+let identity: string | undefined;
+let store: SnapshotStore | undefined;
+let files = new Map<string, KnownFile>();
+let findings: Findings | undefined;
+
+const enqueue = createTaskQueue();
+
+const tasks = {
+  /**
+   * First half of an update: finds what has changed. The other half is another request, so that what the program itself has
+   * written until now is told in between, and not taken for the work of a command.
+   */
+  look: () =>
+    enqueue(async (): Promise<void> => {
+      // A command may empty the very folder; otherwise an empty one is the mount point of a disk that is away.
+      if (identity && fileIdentity(vault) === identity) mayBeEmpty(vault);
+      requireVaultFolder(vault); // otherwise every file would count as deleted
+      identity = fileIdentity(vault);
+      store ??= openSnapshot();
+      const lookedAt = Date.now();
+      const paths = listGuarded(vault, skills);
+      startHelpers(paths.length);
+      const changed = await findChanged(paths);
+      const present = new Set(paths);
+      for (const [path, [, , , inode]] of changed) {
+        if (inode !== 0) continue;
+        changed.delete(path); // deleted since it was listed
+        present.delete(path);
+      }
+      findings = { lookedAt, changed, gone: [...files.keys()].filter((path) => !present.has(path)) };
+    }),
+
+  /**
+   * Brings the snapshot up to date. If a command was running, the program's own files are put back first, and what no file
+   * holds any more is backed up; returns where. `isNextRunning` tells whether one runs from now on, and `named` what the
+   * commands name in `.marigrove`.
+   */
+  update: (isNextRunning: boolean, named: readonly string[]) =>
+    enqueue(async (): Promise<Backup[]> => {
+      if (!findings || !store) return [];
+      const found = findings;
+      findings = undefined;
+      const backups = found.changed.size + found.gone.length > 0 ? await takeIn(store, found, named) : [];
+      lastLookAt = found.lookedAt;
+      isAfterKill = false;
+      if (isNextRunning !== isCommandRunning) markRunning(isNextRunning);
+      idleTimer = setTimeout(rest, IDLE_TIMEOUT_MS).unref();
+      return backups;
+    }),
+
+  /** Takes in what the program itself has changed. Returns a backup of what a command had taken from that file before. */
+  takeOwn: (path: string, change: Omit<OwnChange, 'path'>) =>
+    enqueue(async (): Promise<Backup[]> => {
+      const isFollowed = isCommandRunning || findings !== undefined;
+      return store && isFollowed ? takeOwnChange(store, path, change) : [];
+    }),
+
+  /** Deletes the snapshot, unless it holds texts that are still to be backed up. */
+  close: () =>
+    enqueue(() => {
+      try {
+        store?.close();
+        if (!isCommandRunning) rmSync(folder, { recursive: true, force: true });
+      } finally {
+        process.exit(); // the caller waits for it
+      }
+    }),
+};
+
+export type SnapshotTasks = typeof tasks;
+
+function markRunning(isRunning: boolean): void {
+  if (isRunning) {
+    const file = openSync(mark, 'w', 0o600);
+    writeSync(file, vaultId);
+    fsyncSync(file);
+    closeSync(file);
+    flushFolderSync(folder);
+  } else rmSync(mark, { force: true });
+  isCommandRunning = isRunning;
+}
+
+function openSnapshot(): SnapshotStore {
+  try {
+    return open();
+  } catch (error) {
+    if (!isDatabaseDamage(error)) throw error;
+    rmSync(folder, { recursive: true, force: true });
+    isCommandRunning = false;
+    return open();
+  }
+}
+
+function open(): SnapshotStore {
+  const opened = openStore(folder, links);
+  files = opened.readFiles();
+  return opened;
+}
+
+/** Takes the changes into the snapshot. Returns the backups. */
+async function takeIn(
+  snapshot: SnapshotStore,
+  { changed, gone }: Findings,
+  named: readonly string[],
+): Promise<Backup[]> {
+  const versions: string[] = [];
+  const replaced: LostText[] = [];
+  /** Files whose former content needs no backup. */
+  const kept = new Set<string>();
+  if (isCommandRunning) {
+    const hasPulled = hasPulledSince(lastLookAt, vault);
+    const around = { vault, links, named, hasPulled, since: lastLookAt, isAfterKill };
+    for (const path of [...changed.keys(), ...gone]) {
+      const outcome = tryTo(() => settle(snapshot, path, changed.get(path), around));
+      if (outcome?.isKept) kept.add(path);
+      if (outcome?.version) versions.push(outcome.version);
+      if (outcome?.replaced) replaced.push(outcome.replaced);
+    }
+  }
+  const isBack = (path: string) => kept.has(path) && existsSync(fullPathOf(vault, path));
+  const toRead = [...changed.keys(), ...gone.filter(isBack)];
+  const backup = await replaceContents(snapshot, toRead, gone, kept, replaced);
+  return [...(backup ? [backup] : []), ...versions].map((path) => ({ path, bytes: sizeOf(path) }));
+}
+
+function settle(
+  snapshot: SnapshotStore,
+  path: string,
+  found: readonly number[] | undefined,
+  around: Circumstances,
+) {
+  const known = files.get(path);
+  if (!known || kindOf(path) === 'person') return undefined;
+  const content = snapshot.read(known.hash);
+  if (content === undefined) return undefined;
+  const whole = known.added && typeof content === 'object' ? withAdded(content, known.added) : content;
+  const { mode, hash, times } = known;
+  return putBack({ path, mode, hash, writtenAt: times[0] ?? 0, found, read: () => whole }, around);
+}
+
+const withAdded = (content: Uint8Array, added: string): Uint8Array =>
+  Buffer.concat([content, Buffer.from(added)]);
+
+/** Returns where the contents were backed up that no file holds any more; undefined when there are none. */
+async function replaceContents(
+  snapshot: SnapshotStore,
+  changed: readonly string[],
+  gone: readonly string[],
+  kept: ReadonlySet<string>,
+  replaced: readonly LostText[],
+): Promise<string | undefined> {
+  const current = new Map(files);
+  for (const path of [...changed, ...gone]) current.delete(path);
+  let backup: string | undefined;
+  try {
+    await snapshot.change(async () => {
+      for await (const batch of readInBatches(changed)) {
+        for (const file of batch) {
+          const known = files.get(file.path);
+          if (known?.hash !== file.hash || known.mode !== file.mode) snapshot.put(file);
+          current.set(file.path, toKnown(file));
+        }
+      }
+      const held = new Set([...current.values()].map(({ hash }) => hash));
+      const lost = new Set([...changed, ...gone].filter((path) => isLost(path, held)));
+      if (isCommandRunning) {
+        const texts = [...lost].flatMap((path) => (kept.has(path) ? [] : lostTextOf(snapshot, path)));
+        if (texts.length + replaced.length > 0) backup = await backUpTexts([...texts, ...replaced], vault);
+      }
+      for (const path of lost) snapshot.dropText(files.get(path)?.hash ?? '');
+      for (const path of files.keys()) if (!current.has(path)) snapshot.dropFile(path);
+    });
+  } catch (error) {
+    if (backup) rmSync(backup, { recursive: true, force: true }); // the same texts are backed up the next time
+    throw error;
+  }
+  files = current;
+  return backup;
+}
+
+function isLost(path: string, held: ReadonlySet<string>): boolean {
+  const known = files.get(path);
+  return known !== undefined && !held.has(known.hash);
+}
+
+function lostTextOf(snapshot: SnapshotStore, path: string): LostText[] {
+  const { hash, mode } = files.get(path) ?? { hash: EMPTY, mode: 0 };
+  const content = hash === EMPTY ? undefined : snapshot.read(hash);
+  if (content === undefined) return [];
+  return [{ path, mode, read: () => snapshot.read(hash) ?? new Uint8Array() }];
+}
+
+function toKnown({ hash, mode, times }: ReadFile): KnownFile {
+  const isSettled = times.slice(0, 2).every((time) => Math.abs(ageOf(time)) > SETTLED_MS);
+  return { hash, mode, times, isUnsettled: !isSettled };
+}
+
+async function takeOwnChange(
+  snapshot: SnapshotStore,
+  path: string,
+  { before, after, text, added }: Omit<OwnChange, 'path'>,
+): Promise<Backup[]> {
+  const known = files.get(path);
+  if (after === undefined) {
+    for (const one of files.keys()) {
+      if (one !== path && !one.startsWith(`${path}/`)) continue;
+      files.delete(one);
+      snapshot.dropFile(one);
+    }
+    return [];
+  }
+  if (!isGuarded(path)) return [];
+  if (known && added !== undefined) {
+    files.set(path, { ...known, added: (known.added ?? '') + added, state: after, isUnsettled: true });
+    return [];
+  }
+  const file = ownFileOf(snapshot, path, known, text);
+  if (!file) return [];
+  const isTaken = isCommandRunning && known && before !== undefined && !isInState(known, before);
+  let backups: Backup[] = [];
+  if (isTaken && known.hash !== file.hash && kindOf(path) !== 'conversation') {
+    const isHeld = [...files].some(([other, { hash }]) => other !== path && hash === known.hash);
+    const lost = isHeld ? [] : lostTextOf(snapshot, path);
+    if (lost.length > 0) {
+      const backup = await backUpTexts(lost, vault);
+      backups = [{ path: backup, bytes: sizeOf(backup) }];
+    }
+  }
+  snapshot.put(file);
+  files.set(path, { ...toKnown(file), isUnsettled: true, state: after });
+  return backups;
+}
+
+/** What the program has written, also when a command has written over it a moment later. */
+function ownFileOf(
+  snapshot: SnapshotStore,
+  path: string,
+  known: KnownFile | undefined,
+  text: string | Uint8Array | undefined,
+): ReadFile | undefined {
+  const content = text === undefined ? undefined : Buffer.from(text);
+  if (!content || keptAs(path, content.length) !== 'text') return tryTo(() => readFile(vault, links, path));
+  const earlier = known && kindOf(path) === 'conversation' ? snapshot.read(known.hash) : undefined;
+  const joined =
+    typeof earlier === 'object'
+      ? joinConversation(withAdded(earlier, known?.added ?? '').toString(), content.toString())
+      : undefined;
+  const whole = joined === undefined ? content : Buffer.from(joined);
+  const times = [Date.now(), 0, whole.length, 0];
+  return { path, mode: known?.mode ?? 0o600, hash: hashOf(whole), text: whole, times };
+}
+
+/** Whether nobody has written the file since the snapshot knows it, by its `fileState`. */
+function isInState({ state, times }: KnownFile, asked: string): boolean {
+  if (state !== undefined) return state === asked;
+  const [inode, size, nanoseconds] = asked.split(':').map(Number);
+  const [modifiedAt = 0, , knownSize, knownInode] = times;
+  return inode === knownInode && size === knownSize && Math.abs((nanoseconds ?? 0) / 1e6 - modifiedAt) < 0.01;
+}
+
+function sizeOf(path: string): number {
+  const stats = statSync(path, { throwIfNoEntry: false });
+  if (!stats?.isDirectory()) return stats?.size ?? 0;
+  return readdirSync(path).reduce((sum, name) => sum + sizeOf(join(path, name)), 0);
+}
+
+const startHelper = () => startThread<ReadFilesTasks>(scriptUrl, undefined);
+let helpers: ReturnType<typeof startHelper>[] = [];
+let idleTimer: NodeJS.Timeout | undefined;
+
+function startHelpers(fileCount: number): void {
+  clearTimeout(idleTimer);
+  if (fileCount < MANY_FILES || helpers.length > 0) return;
+  helpers = Array.from({ length: HELPERS }, startHelper);
+}
+
+/** Also lets go of deleted files, which would take their room as long as they are linked. */
+function rest(): void {
+  for (const helper of helpers) void helper.stop();
+  helpers = [];
+  if (isCommandRunning || findings) return;
+  store?.tidy();
+  for (const [path, known] of files) {
+    if (keptAs(path, known.times[2] ?? 0) === 'link') files.set(path, { ...known, isUnsettled: true });
+  }
+}
+
+/** Returns the times of the changed files. */
+async function findChanged(paths: readonly string[]): Promise<Map<string, readonly number[]>> {
+  if (files.size === 0) return new Map(paths.map((path) => [path, []]));
+  const [own = [], ...others] = inSlices(paths, Math.ceil(paths.length / (helpers.length + 1)));
+  const asked = others.map(async (slice, index) =>
+    helpers[index]?.ask('readTimes', vault, slice.join(SEPARATOR)),
+  );
+  const found = [readTimes(vault, own.join(SEPARATOR)), ...(await Promise.all(asked))];
+  const changed = new Map<string, readonly number[]>();
+  for (const [index, slice] of [own, ...others].entries()) {
+    const times = found[index] ?? new Float64Array();
+    for (const [at, path] of slice.entries()) {
+      const known = files.get(path);
+      let hasChanged = !known || known.isUnsettled === true;
+      for (let number = 0; number < TIMES && !hasChanged; number++) {
+        hasChanged = known?.times[number] !== times[at * TIMES + number];
+      }
+      if (hasChanged) changed.set(path, Array.from(times.subarray(at * TIMES, (at + 1) * TIMES)));
+    }
+  }
+  return changed;
+}
+
+/** The helpers read the next batches while one is stored. */
+async function* readInBatches(paths: readonly string[]): AsyncGenerator<ReadFile[]> {
+  const waiting = inSlices(paths, BATCH_FILES).map((slice) => slice.join(SEPARATOR));
+  const readNext = (batch: string, index: number) => {
+    const answer = helpers[index % helpers.length]?.ask('readFiles', vault, links, batch);
+    answer?.catch(() => {}); // it is thrown where it is awaited
+    return answer ?? readFiles(vault, links, batch);
+  };
+  const reading: ReturnType<typeof readNext>[] = [];
+  for (const [index, batch] of waiting.entries()) {
+    reading.push(readNext(batch, index));
+    if (reading.length > 2 * helpers.length) yield (await reading.shift()) ?? [];
+  }
+  for (const batch of reading) yield batch;
+}
+
+const inSlices = (paths: readonly string[], length: number): string[][] =>
+  Array.from({ length: Math.ceil(paths.length / length) }, (_, index) =>
+    paths.slice(index * length, (index + 1) * length),
+  );
+
+answerRequests(tasks);
