@@ -84,7 +84,10 @@ async function work(request: UnattendedRequest, run: ActiveChatRun, sender: Even
     goal,
     isOffered: isSkillOffered,
   });
-  const context = buildContextText({ ...describeMoment(vaultPath, session), news });
+  const getContext = () =>
+    [buildContextText({ ...describeMoment(vaultPath, session), news }), extraContext]
+      .filter(Boolean)
+      .join('\n\n');
   await runAgentChat({
     run,
     sender,
@@ -93,7 +96,8 @@ async function work(request: UnattendedRequest, run: ActiveChatRun, sender: Even
     typedText: text,
     config,
     systemPrompt,
-    perTurnContext: [context, extraContext].filter(Boolean).join('\n\n'),
+    perTurnContext: getContext(),
+    getLastingContext: getContext,
     replies: NOBODY,
     isUnattended: true,
     selectedTools: request.tools,

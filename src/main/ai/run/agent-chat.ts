@@ -62,6 +62,8 @@ export interface AgentChat {
   systemPrompt: string;
   /** Put before the question and never stored. */
   perTurnContext?: string;
+  /** The part of it that a goal still needs when the conversation was compacted. */
+  getLastingContext?: () => string | Promise<string>;
   /** Stored beside the question. The model gets their paths, also with later questions. */
   sent?: SentFiles;
   /** The pictures among them. Only for models with vision. */
@@ -136,11 +138,12 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
     agent.state.messages = await buildContext(chat, opened);
     usage = undefined; // it counted messages that are now compacted
   };
-  const { isUnattended } = chat;
-  const { ask, compactIfDue } = askThroughCompactions({
+  const { isUnattended, getLastingContext = () => '' } = chat;
+  const { ask, askOn, compactIfDue } = askThroughCompactions({
     agent,
     compaction,
     rebuildContext,
+    getLastingContext,
     signal,
     isUnattended,
   });
@@ -156,7 +159,7 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
     if (session) {
       const { providerId, modelId: modelName } = config;
       await pursueGoal({
-        agent: { state: agent.state, prompt: ask },
+        agent: { state: agent.state, prompt: askOn },
         session,
         sender,
         providerId,

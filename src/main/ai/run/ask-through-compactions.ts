@@ -11,6 +11,8 @@ interface CompactedAgent {
   compaction: RunCompaction;
   /** Gives the agent the context as it is after a compaction. */
   rebuildContext: () => Promise<void>;
+  /** What still holds after a compaction, such as the date, and that nobody is there. */
+  getLastingContext: () => string | Promise<string>;
   signal: AbortSignal;
   /** Also goes on after a context overflow error. In a window, the person sees the error and decides how to go on. */
   isUnattended?: boolean;
@@ -18,7 +20,13 @@ interface CompactedAgent {
 
 /** Prompts an agent, and again with the same question whenever its context had to be compacted in between. */
 export function askThroughCompactions(run: CompactedAgent) {
-  const { agent, compaction, rebuildContext, signal, isUnattended } = run;
+  const { agent, compaction, signal, isUnattended } = run;
+  /** The context of the first question is not stored, so a compaction takes it away. */
+  let hasLostContext = false;
+  const rebuildContext = async () => {
+    await run.rebuildContext();
+    hasLostContext = true;
+  };
 
   /** Returns false when the run was stopped. */
   const compactIfDue = async (): Promise<boolean> => {
@@ -37,8 +45,17 @@ export function askThroughCompactions(run: CompactedAgent) {
   const ask = async (question: Question): Promise<void> => {
     await agent.prompt(question);
     while (await makeRoom()) await agent.prompt(continuationOf(question, agent.state.messages));
+    hasLostContext = false; // the question has brought it along
   };
-  return { ask, compactIfDue };
+  /** For what the program itself asks next, such as to go on with the goal. */
+  const askOn = async (text: string): Promise<void> => {
+    const inContext = async () => `${await run.getLastingContext()}\n\n${text}`;
+    await agent.prompt(hasLostContext ? await inContext() : text);
+    hasLostContext = false;
+    while (await makeRoom()) await agent.prompt(`${CONTINUE}\n\n${await inContext()}`);
+    hasLostContext = false;
+  };
+  return { ask, askOn, compactIfDue };
 }
 
 /** An agent that was aborted after a turn, while its tools had new results for the model. */

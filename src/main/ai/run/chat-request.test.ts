@@ -256,6 +256,24 @@ test('a task and its goal go on through a compaction, and the typed command is k
   expect(model.requests.some(({ question }) => question.startsWith('【目标续跑】'))).toBe(true);
 });
 
+test('a goal still knows the date after a compaction', async () => {
+  const { model, say } = await openConversation();
+  setAutoCompactTokenThreshold(10_000);
+  onTestFinished(() => setAutoCompactTokenThreshold(100_000));
+  const chapter = (prompt_tokens: number) => ({
+    text: ['So it went on. '.repeat(1000)],
+    usage: { prompt_tokens, completion_tokens: 0 },
+  });
+  const verdicts = ['continue', 'continue', 'continue', 'continue', 'done'];
+  model.replyTo(/目标达成判断器/, () => JSON.stringify({ verdict: verdicts.shift(), reason: 'ok' }));
+  model.reply(chapter(5000), chapter(6000), chapter(12_000), chapter(5000), 'The end.');
+  await say('/goal Write a book');
+  const goesOn = model.requests.filter(({ question }) => question.startsWith('【目标续跑】'));
+  const bringsDate = goesOn.map(({ messages }) => messages.at(-1)?.text.includes("Today's date is"));
+  expect(bringsDate).toEqual([false, false, true, false]);
+  expect(goesOn.every(({ messages }) => JSON.stringify(messages).includes("Today's date is"))).toBe(true);
+});
+
 test('a run continues and is stored after its window was closed', async () => {
   const { model, window, say, kept } = await openConversation();
   window.isDestroyed = () => true;

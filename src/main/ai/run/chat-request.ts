@@ -79,16 +79,13 @@ async function askAgent(
     goal: session?.getLastSessionMeta()?.goal,
   });
   const { supportsVision } = config;
+  const lasting = { vaultPath, session, news, projectId, contextWindow: config.contextWindow };
   const turnContext = await buildPerTurnContext({
-    vaultPath,
-    session,
-    news,
+    ...lasting,
     docRefs,
-    projectId,
     userText,
     imageRefs,
     supportsVision,
-    contextWindow: config.contextWindow,
     signal,
   });
   const { images, notice } = await prepareImages(supportsVision ? imageRefs : []);
@@ -101,6 +98,7 @@ async function askAgent(
     config,
     systemPrompt,
     perTurnContext: [turnContext, notice].filter(Boolean).join('\n\n'),
+    getLastingContext: () => buildPerTurnContext(lasting),
     images,
     sent: sentWith(request),
     replies: windowReplies,
