@@ -5,6 +5,7 @@ import { join } from 'node:path';
 
 import { expect, test } from 'vitest';
 
+import { listNotes } from '../src/platform/files';
 import { DEFAULT_MEMORY_SYSTEM_CONFIG } from '../src/shared/default-settings';
 import { startChatting, startConversation } from './support/conversation';
 
@@ -58,6 +59,40 @@ test('a new preference leaves the beginning of the conversation as the endpoint 
   expect(second?.messages.at(-1)?.text).toContain('- Eats no meat\n');
   await (await startConversation(app)).say('And tomorrow?');
   expect(model.requests.at(-1)?.system).toContain('- Eats no meat\n');
+});
+
+test('what the agent is told to forget is told in no later conversation, and is gone after a restart', async () => {
+  const { model, app, vault } = await startChatting({ memorySystem, language: 'en' });
+  const content = 'The user is pregnant';
+  const talk = await startConversation(app);
+  const save = { name: 'save_memory', args: { content, category: 'preference' } };
+  model.reply({ toolCalls: [save] }, 'I will remember that.');
+  await talk.say('I am pregnant.');
+  const isTold = async () => {
+    const next = await startConversation(app);
+    model.reply('Hello!');
+    await next.say('Is the user pregnant?');
+    const { body } = model.requests.findLast(({ path }) => path === '/chat/completions') ?? {};
+    return JSON.stringify(body).includes(content);
+  };
+  expect(await isTold()).toBe(true);
+
+  model.reply({ toolCalls: [{ name: 'grep', args: { pattern: content } }] }, 'I have found it.');
+  await talk.say('Forget that I am pregnant.');
+  const { result } = JSON.parse(model.requests.at(-1)?.toolResults.at(-1) ?? '') as { result: string };
+  const path = result.split(':')[0];
+  const empty = { name: 'edit_file', args: { path, old_string: content, new_string: '' } };
+  model.reply(
+    { toolCalls: [{ name: 'read_note_content', args: { path } }] },
+    { toolCalls: [empty] },
+    'Forgotten.',
+  );
+  await talk.say('Do so.');
+  await expect.poll(isTold).toBe(false);
+  await app.kill();
+  await app.restart();
+  expect([await isTold(), await app.api('memoryList')]).toEqual([false, []]);
+  expect(listNotes(vault).filter((name) => name.includes('pregnant'))).toEqual([]);
 });
 
 test('an embedding endpoint that never answers holds up neither a message nor the saving of a memory', async () => {

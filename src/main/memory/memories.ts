@@ -414,7 +414,7 @@ function takeInNote(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | 
   }
   const row = getMemoryEntry(db, note.id);
   const isDeleted = !row && wasMemoryDeleted(db, note.id);
-  if (isDeleted && !isRewritten(note)) {
+  if (isDeleted && (!isRewritten(note) || isEmptied(note))) {
     rmSync(path); // a sync service has brought it back
     return undefined;
   }
@@ -437,6 +437,7 @@ function takeInNote(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | 
     if (hasNewerText(note, row) || !hasOtherText(note, row)) makeOwnNote(note.id, path);
     return writeRow(db, withNote(row, note));
   }
+  if (isEmptied(note)) return undefined;
   const id = findIdForText(db, note.id, note.content);
   changeNoteId(path, id);
   return getMemoryEntry(db, id) ?? writeRow(db, { ...note, id });

@@ -94,8 +94,11 @@ export function buildProgressiveRecall(
     .map((memory) => ({ ...memory, writtenAt: writtenAt.get(memory.entryId) ?? 0 }))
     .toSorted((a, b) => b.writtenAt - a.writtenAt);
   if (memories.length === 0) return { summaries: [], memories };
-  const categories = new Set(memories.map(({ category }) => category));
-  const summaries = getMemorySummaries(db).filter(({ category }) => categories.has(category));
+  /** Of each category, when its newest text was written, which an older summary may contradict. */
+  const newest = new Map(memories.toReversed().map(({ category, writtenAt }) => [category, writtenAt]));
+  const summaries = getMemorySummaries(db).filter(
+    ({ category, updatedAt }) => updatedAt >= (newest.get(category) ?? Infinity),
+  );
   return { summaries, memories };
 }
 
