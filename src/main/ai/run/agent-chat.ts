@@ -144,6 +144,7 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
     compaction,
     rebuildContext,
     getLastingContext,
+    getShellFolder: () => session?.getShellFolder(),
     signal,
     isUnattended,
   });

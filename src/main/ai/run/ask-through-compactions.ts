@@ -13,6 +13,8 @@ interface CompactedAgent {
   rebuildContext: () => Promise<void>;
   /** What still holds after a compaction, such as the date, and that nobody is there. */
   getLastingContext: () => string | Promise<string>;
+  /** Where commands run by now. The context of the question may name another folder. */
+  getShellFolder: () => string | undefined;
   signal: AbortSignal;
   /** Also goes on after a context overflow error. In a window, the person sees the error and decides how to go on. */
   isUnattended?: boolean;
@@ -44,7 +46,11 @@ export function askThroughCompactions(run: CompactedAgent) {
   };
   const ask = async (question: Question): Promise<void> => {
     await agent.prompt(question);
-    while (await makeRoom()) await agent.prompt(continuationOf(question, agent.state.messages));
+    while (await makeRoom()) {
+      const folder = run.getShellFolder();
+      const note = folder ? `${CONTINUE}\nYour commands run in: ${folder}` : CONTINUE;
+      await agent.prompt(continuationOf(question, agent.state.messages, note));
+    }
     hasLostContext = false; // the question has brought it along
   };
   /** For what the program itself asks next, such as to go on with the goal. */
@@ -67,13 +73,13 @@ function hasPaused({ state }: Agent): boolean {
 const CONTINUE = '【续跑】较早的对话已压缩。请从中断处继续完成下面的请求，不要重复已完成的工作。';
 
 /** The question again, because a compaction keeps neither its context nor, if it is replaced itself, its images. */
-function continuationOf(question: Question, messages: readonly Message[]): Question {
-  if (typeof question === 'string') return `${CONTINUE}\n\n${question}`;
+function continuationOf(question: Question, messages: readonly Message[], note: string): Question {
+  if (typeof question === 'string') return `${note}\n\n${question}`;
   const shown = new Set(
     messages.flatMap(({ content }) =>
       typeof content === 'string' ? [] : content.map((block) => block.type === 'image' && block.data),
     ),
   );
   const rest = question.filter((block) => block.type === 'text' || !shown.has(block.data));
-  return [{ type: 'text', text: CONTINUE }, ...rest];
+  return [{ type: 'text', text: note }, ...rest];
 }

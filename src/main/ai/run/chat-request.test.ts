@@ -234,6 +234,7 @@ test('a task and its goal go on through a compaction, and the typed command is k
   });
   const verdicts = ['continue', 'done'];
   model.replyTo(/目标达成判断器/, () => JSON.stringify({ verdict: verdicts.shift(), reason: 'ok' }));
+  session.setShellFolder('/srv');
   model.reply(chapter(5000), chapter(9500), 'The end.'); // 9500 tokens trigger a compaction
   expect(await say('/goal Write a book')).toEqual([
     IPC_CHANNELS.AI_STREAM_DONE,
@@ -253,6 +254,7 @@ test('a task and its goal go on through a compaction, and the typed command is k
     'user',
   ]);
   expect(goesOn?.messages[1]?.text).toContain('[Previous conversation summary');
+  expect(goesOn?.question).toMatch(/^【续跑】.*\nYour commands run in: \/srv\n/);
   expect(model.requests.some(({ question }) => question.startsWith('【目标续跑】'))).toBe(true);
 });
 
