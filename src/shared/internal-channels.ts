@@ -86,5 +86,15 @@ export const SCHEDULED_JOBS_CHANGED = event('schedule:jobs-changed');
 /** The agent or a consolidation has saved a memory, which the window did not ask for. */
 export const MEMORIES_CHANGED = event('memory:changed');
 
+export interface EndedCommand {
+  /** As the model gave it. */
+  command: string;
+  /** "ended" stands for a program that its command had left running: nobody knows how it went. */
+  outcome: 'completed' | 'failed' | 'ended';
+}
+
+/** A command of the agent has ended in the background, where nobody saw it. */
+export const COMMAND_ENDED = event<EndedCommand>('bash:command-ended');
+
 /** Where the companion's window takes the pointer; beside these areas, clicks go to the window below. */
 export const PET_POINTER_AREAS = request<[areas: PointerArea[]], void>('pet:pointer-areas');

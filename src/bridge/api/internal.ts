@@ -1,4 +1,5 @@
 import {
+  COMMAND_ENDED,
   ENQUEUE_SEND,
   KEEP_DRAFTS,
   LANGUAGE_CHANGED,
@@ -25,6 +26,7 @@ export const createInternalApi = ({ on, request }: Transport) => ({
   remove: request(REMOVE_QUEUED_SEND),
   onLanguageChanged: on(LANGUAGE_CHANGED),
   onScheduledJobsChanged: on(SCHEDULED_JOBS_CHANGED),
+  onCommandEnded: on(COMMAND_ENDED),
   onMemoriesChanged: on(MEMORIES_CHANGED),
   readDrafts: request(READ_DRAFTS),
   keepDrafts: request(KEEP_DRAFTS),

@@ -13,14 +13,20 @@ const PLATFORMS: Partial<Record<NodeJS.Platform, string>> = {
   darwin: 'Platform: macOS (bash/zsh).',
 };
 
+const OPENERS: Partial<Record<NodeJS.Platform, string>> = { win32: 'start', darwin: 'open' };
+
 const DESCRIPTION = `Run a shell command in the vault directory: file operations, git, npm, python, scripts.
 
 - Each command runs in a new shell. Only the folder (\`cd\`) and plain values (\`export NAME=value\`) carry over to later calls in the same chat; put \`source …/activate\` and \`export PATH=…:$PATH\` before each command that needs them, with \`&&\`. Use \`cwd\` only for a one-off working folder, relative to the vault root.
 - On a non-zero exit code, read the error output, find the cause and retry with a focused fix; never run the same failing command again. Usual causes: wrong path, command not found, permission denied, missing dependency.
 - Only non-interactive commands (no vim, no top, no password prompts).
 - Large outputs are truncated: prefer narrower commands. Read a stored output in parts, e.g. \`sed -n '1,300p' FILE\`.
-- Commands that take longer than 120s go to the background; fetch their results with check_task.
-- Conversations and backups lie in \`.marigrove\`. Leave it out when git undoes changes or deletes files: \`git checkout -- . ':!.marigrove'\`, \`git stash push -u -- . ':!.marigrove'\`, \`git clean -fd -e .marigrove\`.
+- Commands that take longer than 120s go to the background; fetch their results with check_task. The window tells the user when they end. Start servers, and what takes over 10 minutes, with \`&\`.
+- Open files and pages for the user with \`${OPENERS[process.platform] ?? 'xdg-open'}\`. Programs started in another way end with Marigrove.
+- The window asks the user before a command deletes, so don't ask for that yourself. Before you change or move many notes, ask.
+- Only the vault is backed up: elsewhere use \`mv -n\` and \`cp -n\`, which skip existing files.
+- Add lines to a note with edit_file, not \`>>\`.
+- Conversations and backups lie in \`.marigrove\`, which \`find\` and \`grep -r\` skip unless you name it. Leave it out when git undoes changes or deletes files: \`git checkout -- . ':!.marigrove'\`, \`git stash push -u -- . ':!.marigrove'\`, \`git clean -fd -e .marigrove\`.
 
 ${PLATFORMS[process.platform] ?? 'Platform: Linux (bash).'}`;
 

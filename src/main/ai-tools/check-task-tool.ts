@@ -53,7 +53,9 @@ export const checkTaskTool = defineTool({
       return { taskId, status, exitCode, elapsed: elapsed(), outputPreview };
     }
     const limit = Math.min(Math.max(timeout || DEFAULT_TIMEOUT_MS, MIN_TIMEOUT_MS), MAX_TIMEOUT_MS);
+    backgroundTaskManager.awaited.add(taskId);
     const retrievalStatus = await waitForEnd(task, limit, signal);
+    backgroundTaskManager.awaited.delete(taskId);
     // The person saw one command at work, and "Stop" beside it.
     if (retrievalStatus === 'aborted') backgroundTaskManager.kill(taskId);
     return makeResult(task, retrievalStatus);

@@ -1,7 +1,9 @@
 import type { EventSink } from '../../platform/desktop/types';
+import { COMMAND_ENDED, type EndedCommand } from '../../shared/internal-channels';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { startStopwatch, type Stopwatch } from '../../shared/stopwatch';
 import type { TaskCompletedPayload } from '../../shared/types/stream-events';
+import { getMainWindow } from '../ipc/main-window';
 import { getVaultPath } from '../vault/current-vault';
 import { buildTruncatedOutput, type CommandOutput } from './command-output';
 import { removeCwdMarkers } from './cwd-marker';
@@ -31,6 +33,8 @@ export interface BackgroundTask extends TaskState, Omit<RegisterOptions, 'elapse
 
 /** Tracks the commands that moved to the background. They go on after the agent runs that started them. */
 export class BackgroundTaskManager {
+  /** Tasks for which an agent waits, whose answer will tell the person how they have ended. */
+  readonly awaited = new Set<string>();
   readonly #tasks = new Map<string, BackgroundTask>();
   #window: EventSink | undefined;
 
@@ -107,12 +111,19 @@ export class BackgroundTaskManager {
     killProcessTree(task.running.child);
   }
 
-  #report({ taskId, toolCallId, status, exitCode, output }: BackgroundTask): void {
+  #report({ taskId, toolCallId, command, status, exitCode, output }: BackgroundTask): void {
     output.close();
+    const isTold = status === 'killed' || this.awaited.has(taskId);
+    if (!isTold && status !== 'running') tellEnd(command, status);
     if (status === 'running' || !this.#window || this.#window.isDestroyed()) return;
     const text = removeCwdMarkers(buildTruncatedOutput(output, MAX_WINDOW_BYTES));
     this.#window.send(IPC_CHANNELS.TASK_COMPLETED, { taskId, toolCallId, status, exitCode, output: text });
   }
+}
+
+/** Tells the person, who may have asked for it: the run that started the command is over, and the model learns nothing. */
+export function tellEnd(command: string, outcome: EndedCommand['outcome']): void {
+  getMainWindow()?.sendWhenHeard(COMMAND_ENDED, { command, outcome });
 }
 
 function finish(task: BackgroundTask, status: TaskCompletedPayload['status']): void {

@@ -19,18 +19,20 @@ import { setTimeout as delay } from 'node:timers/promises';
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import { bundleForNode } from '../../../tests/support/bundle-for-node';
-import type { EventSink } from '../../platform/desktop/types';
+import type { DesktopWindow, EventSink } from '../../platform/desktop/types';
 import { applyCarriageReturns } from '../../shared/carriage-returns';
+import { COMMAND_ENDED } from '../../shared/internal-channels';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { createBashTool } from '../ai-tools/bash-tool';
 import { checkTaskTool } from '../ai-tools/check-task-tool';
 import type { AgentTool } from '../ai-tools/define-tool';
+import { setMainWindow } from '../ipc/main-window';
 import { setVaultPath } from '../vault/current-vault';
 import { backgroundTaskManager } from './background-tasks';
 import { ShellSession } from './bash-session';
 import { buildTruncatedOutput, CommandOutput } from './command-output';
 import { executeBashCommand } from './execute-bash-command';
-import { startCommand } from './running-command';
+import { killAllCommands, startCommand } from './running-command';
 
 vi.setConfig({ testTimeout: 30_000 });
 
@@ -299,6 +301,8 @@ test('a long command goes on in the background, where its output can be fetched'
   expect(events.at(-1)).toEqual([IPC_CHANNELS.TASK_COMPLETED, completion]);
   expect(backgroundTaskManager.kill(taskId)).toBe(false);
 
+  const told: unknown[] = [];
+  setMainWindow({ sendWhenHeard: (...event: unknown[]) => told.push(event) } as unknown as DesktopWindow);
   const other = await runForLong('sleep 0.3; echo done');
   vi.useRealTimers();
   expect(await call(checkTaskTool, { task_id: other.taskId })).toMatchObject({
@@ -306,6 +310,21 @@ test('a long command goes on in the background, where its output can be fetched'
     exitCode: 0,
   });
   expect(JSON.stringify(events)).not.toContain('__MG_CWD__');
+  expect(told).toEqual([]); // the agent was waiting
+
+  await runForLong('sleep 0.3; echo done');
+  vi.useRealTimers();
+  await vi.waitFor(() => expect(told).toHaveLength(1), 20_000);
+  const notice = { command: 'sleep 0.3; echo done', outcome: 'completed' };
+  expect(told).toEqual([[COMMAND_ENDED, notice]]);
+  const task = 'sleep 12 > /dev/null &';
+  await run(`${task} sleep 60 > /dev/null &`); // goes on
+  await run(task);
+  await vi.waitFor(() => expect(told).toHaveLength(2), 20_000);
+  expect(told.at(-1)).toEqual([COMMAND_ENDED, { command: task, outcome: 'ended' }]);
+  await killAllCommands();
+  await delay(100);
+  expect(told).toHaveLength(2);
 });
 
 test('a background command ends at its limit, by hand, or with the program', async () => {

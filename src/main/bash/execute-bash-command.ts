@@ -8,18 +8,25 @@ import { isRecord, messageOf } from '../../shared/values';
 import { endsWithin, waitAtMost } from '../../shared/wait-at-most';
 import { getVaultPath } from '../vault/current-vault';
 import { expandHome } from '../vault/files/vault-path';
-import { backgroundTaskManager } from './background-tasks';
+import { backgroundTaskManager, tellEnd } from './background-tasks';
 import type { ShellSession } from './bash-session';
 import { buildTruncatedOutput, CommandOutput } from './command-output';
 import { removeCwdMarkers } from './cwd-marker';
 import { keepNotes, onlyReads } from './keep-notes';
-import { type CommandEnd, killProcessTree, startCommand } from './running-command';
+import {
+  type CommandEnd,
+  killProcessTree,
+  type RunningCommand,
+  startCommand,
+  wasKilled,
+} from './running-command';
 
 /** Default and maximum timeout of a command, in seconds. */
 export const DEFAULT_TIMEOUT = 600;
 const AUTO_BACKGROUND_MS = 120_000;
 /** A command that does not end when it is asked to is killed after two seconds. */
 const KILL_MS = 5000;
+const UNNOTICED_MS = 10_000;
 
 interface BashExecOptions {
   command: string;
@@ -111,6 +118,7 @@ async function execute(options: BashExecOptions): Promise<BashExecResult> {
     return result({ stdout, timedOut: outcome === 'timedOut' });
   }
   if (outcome.error) return notStarted(outcome.error);
+  tellWhenGone(command, running);
 
   const { exitCode } = outcome;
   const notice = await running.notice;
@@ -119,6 +127,14 @@ async function execute(options: BashExecOptions): Promise<BashExecResult> {
   const found = session.extractCwd(printed);
   if (!cwd && found.cwd) session.setCwd(found.cwd);
   return result({ exitCode, stdout: paragraphs(found.cleaned, found.cwd ? '' : shellNotice, notice) });
+}
+
+/** For a long task that was started with "&". What ends right after its command needs no notice. */
+function tellWhenGone(command: string, { child, gone }: RunningCommand): void {
+  const elapsed = startStopwatch();
+  void gone.then(() => {
+    if (elapsed() >= UNNOTICED_MS && !wasKilled(child)) tellEnd(command, 'ended');
+  });
 }
 
 const paragraphs = (...texts: (string | undefined)[]): string => texts.filter(Boolean).join('\n\n');

@@ -152,9 +152,15 @@ export async function killAllCommands(): Promise<void> {
   await endsWithin(KILL_MS, Promise.all(ending));
 }
 
+const killed = new WeakSet<ChildProcess>();
+
+/** Whether the program has ended the command, or what that had left running. */
+export const wasKilled = (child: ChildProcess): boolean => killed.has(child);
+
 export function killProcessTree(child: ChildProcess): void {
   const { pid } = child;
   if (!pid) return;
+  killed.add(child);
   if (process.platform === 'win32') {
     spawn('taskkill', ['/T', '/F', '/PID', String(pid)], { stdio: 'ignore' }).on('error', () => {});
     return;

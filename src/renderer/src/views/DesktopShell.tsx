@@ -12,6 +12,7 @@ import { toast } from 'sonner';
 import { describeFailure } from '../../../shared/describe-failure';
 import { textList } from '../../../shared/values';
 import { followConfirmations } from '../components/chat/cards/confirmation/pending-confirmations';
+import { announceCommands } from '../components/chat/tools/shell/announce-commands';
 import { FolderDialog } from '../components/desktop/FolderDialog';
 import { GlobalSearchModal } from '../components/desktop/GlobalSearchModal';
 import { AppHeader } from '../components/desktop/navigation/AppHeader';
@@ -174,6 +175,7 @@ export function DesktopShell() {
   useEffect(() => window.internal && followQueuedSends(aiService), [aiService]);
   // Only then is the language of the window known. The events of missed runs wait for the listener.
   useEffect(() => (isLoaded ? announceRuns() : undefined), [isLoaded]);
+  useEffect(() => (isLoaded ? announceCommands() : undefined), [isLoaded]);
 
   useEffect(() => {
     const takeKey = (event: KeyboardEvent) => {
