@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 
 import { openChatScreen } from './support/chat-screen';
+import { modelSettings } from './support/model-settings';
 import { writeConversations } from './support/sample-conversations';
 
 type Chat = Awaited<ReturnType<typeof openChatScreen>>;
@@ -118,4 +119,19 @@ test('focus and scroll position in the list are kept when a conversation is rena
   expect(await place()).toBe(before);
   await chat.click('Cancel');
   await expect.poll(place).toBe(before);
+});
+
+test('the agent names the conversations of a person who has no second model', async () => {
+  const chat = await openChatScreen({ models: modelSettings({ url: '', apiKey: '' }).models.slice(0, 1) });
+  const title = 'Tax return of 2026';
+  chat.model.replyTo(/^Hello/, ({ messages, toolResults }) =>
+    toolResults.length === 0 && messages.at(-1)?.text.includes('Conversation title: New Conversation\n')
+      ? { toolCalls: [{ name: 'set_session_title', args: { title, reason: 'The topic' } }] }
+      : 'Gladly.',
+  );
+  await chat.send('Hello, can you please help me with my tax return?');
+  await chat.sees('Gladly.');
+  await expect.poll(() => read(chat)).toContain(title);
+  await chat.page.reload();
+  await chat.sees(title);
 });
