@@ -423,7 +423,8 @@ function takeInNote(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | 
     // The text may be an earlier one that an editor has brought back. Another computer would have written a later date.
     const isEdited =
       isRewritten(note, row) || (isLive && hasOtherText(note, row) && note.updated_at <= row.updated_at);
-    return isEdited || isNoteNewer(note, row) ? writeRow(db, withNote(row, note, isEdited)) : undefined;
+    if (!isEdited && !isNoteNewer(note, row)) return undefined;
+    return writeRow(db, withConflictCopies(withNote(row, note, isEdited)));
   }
   if (row && isConflictCopy(path, note) && isCorrectionOf(row, note)) {
     const joined = isNoteNewer(note, row) ? writeRow(db, withNote(row, note)) : undefined;
@@ -442,6 +443,14 @@ function takeInNote(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | 
   changeNoteId(path, id);
   return getMemoryEntry(db, id) ?? writeRow(db, { ...note, id });
 }
+
+/** Adds what another computer has changed, such as a pin, when the note here is the version that did not know of it. */
+const withConflictCopies = (entry: MemoryEntry): MemoryEntry =>
+  notesOf(entry.id).reduce((joined, path) => {
+    const note = readEntryFile(path);
+    const isOther = note?.id === entry.id && isConflictCopy(path, note) && !isRewritten(note);
+    return isOther ? withNote(joined, note) : joined;
+  }, entry);
 
 /** Whether a note is another version of the memory's text, and not one of two corrections, which both stay. */
 const isCorrectionOf = (row: MemoryEntry, note: MemoryEntry): boolean =>

@@ -149,20 +149,32 @@ test('a deletion holds though the clock of the computer that wrote the text is a
   for (const computer of [1, 0]) expect(await on(computer, list)).toEqual([]);
 });
 
-test('a memory that is pinned at night on one computer and corrected on the other is both', async () => {
-  const { on, sync } = await openComputers(false);
-  await on(0, () => ask(CHANNELS.MEMORY_UPDATE, 'berlin', { content: 'Lives in Munich' }));
-  await on(1, async ({ db }) => {
-    promoteMemoryToPinned(db, 'berlin');
-    await refreshNotes(db, ['berlin']);
-  });
-  sync();
-  for (const computer of [0, 1, 0]) {
-    const entry = await on(computer, (memory) => memory.entry('berlin'));
-    expect(entry).toMatchObject({ content: 'Lives in Munich', state: 'pinned', layer: 'pinned' });
+test.each([
+  ['on the screen', 'pinned'],
+  ['by hand', 'pinned'],
+  ['by hand', 'corrected'],
+])(
+  'a memory that is corrected %s and pinned at night on the other computer is both, %s last',
+  async (how, last) => {
+    const { vaults, on, sync } = await openComputers(false);
+    const correct = async () => {
+      if (how === 'by hand') correctNote(vaults[0]);
+      else await on(0, () => ask(CHANNELS.MEMORY_UPDATE, 'berlin', { content: 'Lives in Munich' }));
+    };
+    const pin = () =>
+      on(1, async ({ db }) => {
+        promoteMemoryToPinned(db, 'berlin');
+        await refreshNotes(db, ['berlin']);
+      });
+    for (const change of last === 'pinned' ? [correct, pin] : [pin, correct]) await change();
     sync();
-  }
-});
+    for (const computer of [0, 1, 0]) {
+      const entry = await on(computer, (memory) => memory.entry('berlin'));
+      expect(entry).toMatchObject({ content: 'Lives in Munich', state: 'pinned', layer: 'pinned' });
+      sync();
+    }
+  },
+);
 
 test.each(CASES)(
   'a deleted memory stays deleted: $last closed last, database synced: $isDatabaseSynced',
