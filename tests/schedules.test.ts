@@ -65,7 +65,7 @@ test('the window tells of a run that has failed, and why', async () => {
   model.reply({ status: 402, body: { error: { message: 'Insufficient balance' } } });
   await createJob('Call the doctor');
   await sees('Scheduled task failed');
-  await sees('Insufficient balance');
+  await sees('This account has used up its credit');
 });
 
 test('a job that is deleted stops working', async () => {

@@ -97,7 +97,7 @@ function partsIn(refusal: string): RefusedPart[] {
     : ['questions', 'pictures'];
 }
 
-const PICTURES = /image|picture|\bvision|multimodal|mmproj|图片|图像/i;
+const PICTURES = /image|picture|\bvision|multimodal|mmproj|图片|图像|多模态/i;
 
 /** The endpoint has refused the request itself: its key, the credit and its limits are not the reason. */
 const refusalOf = ({ content, errorMessage = '' }: AssistantMessage): string =>
