@@ -56,3 +56,20 @@ test('a question that a filter declines does not end its conversation', async ()
     'And tomorrow?',
   ]);
 });
+
+test('a message that is too long by itself is called that, and the next one is answered', async () => {
+  const talk = await startConversation(app);
+  const refused = "This model's maximum context length is 20000 tokens";
+  model.replyTo(/./, ({ messages }) => {
+    const isTooLong = messages.some(({ text }) => text.length > 80_000);
+    return isTooLong ? { status: 400, body: refused } : 'Fine.';
+  });
+  const asked = model.requests.length;
+  const error = await talk.say(`Sum up: ${'The harbour was quiet. '.repeat(5000)}`);
+  expect(error?.raw).toMatch(/^This message alone is longer than this model can read\..*20000 tokens/);
+  expect(model.requests).toHaveLength(asked + 2); // the second one without a limit for the answer, which may be the cause
+  expect(await talk.say('How is the weather?')).toBeUndefined();
+  const known = model.requests.length;
+  expect(await talk.say('And tomorrow?')).toBeUndefined();
+  expect(model.requests).toHaveLength(known + 1);
+});

@@ -1,6 +1,11 @@
 /** A day like "2026-12-31", by the calendar of the place where the computer is now. */
 export function localDay(time = new Date()): string {
   followTimeZone();
+  return dayOf(time);
+}
+
+/** The same for many times at once, after a call of `localDay`: looking for another time zone takes longer than the rest. */
+export function dayOf(time: Date): string {
   const parts = [time.getFullYear(), time.getMonth() + 1, time.getDate()];
   return parts.map((part) => String(part).padStart(2, '0')).join('-');
 }

@@ -1,5 +1,5 @@
 import type { StoredMessage } from '../../../platform/session-files';
-import { localDay } from '../../local-day';
+import { dayOf, localDay } from '../../local-day';
 
 /** Entries without a time get that of the epoch. */
 const FIRST_TIME = Date.UTC(2000);
@@ -15,7 +15,7 @@ export function datesOf(messages: readonly StoredMessage[], today = localDay()):
     const { role, timestamp = 0 } = message;
     if ((role !== 'user' && role !== 'compactionSummary') || timestamp < FIRST_TIME) continue;
     const time = new Date(timestamp);
-    const day = localDay(time);
+    const day = dayOf(time);
     if (day !== before) dates.set(message, `[${time.toLocaleDateString('en', { weekday: 'long' })}, ${day}]`);
     before = day;
   }
