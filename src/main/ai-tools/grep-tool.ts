@@ -80,7 +80,7 @@ export const grepTool = defineTool({
     if (error) return { error };
     const filter = glob ? tryExpression(() => vaultGlobToRegex(glob, getVaultPath())) : undefined;
     const limit = Math.min(Math.max(Math.trunc(maxResults), 1), MAX_RESULTS);
-    const { lines, isCut, named } = await findLines(
+    const { lines, isCut, isNewestFirst, named } = await findLines(
       await searchPlaceOf(getVaultPath(), fullPath, glob),
       { pattern: expression, glob: filter instanceof RegExp ? filter : undefined, limit },
       signal,
@@ -101,7 +101,8 @@ export const grepTool = defineTool({
       truncated: isCut,
       ...withHints(
         hintForGlob(glob || '**'),
-        isCut && `Only the first ${limit} lines, beginning with the newest files.`,
+        isCut && `Only the first ${limit} lines.`,
+        isNewestFirst && 'The newest files come first.',
         named.total > named.paths.length &&
           `${named.total} files have a matching name, of which the newest are listed; the tool glob finds all.`,
         isNothing && NOTHING_FOUND,

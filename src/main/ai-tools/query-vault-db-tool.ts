@@ -29,7 +29,7 @@ Tables:
 - notes_fts(path, name, content) -- FTS5, use MATCH syntax
 
 Examples:
-- To find notes on anything, begin with this. Join all words they may use, in each language of the user: SELECT path, snippet(notes_fts,2,'<b>','</b>','...',20) FROM notes_fts WHERE notes_fts MATCH 'boiler* OR heating* OR plumber*' ORDER BY rank LIMIT 20
+- To find notes, begin with this, and join all words that they may use, in each language of the user: SELECT path, snippet(notes_fts,2,'<b>','</b>','...',20) FROM notes_fts WHERE notes_fts MATCH 'boiler* OR heating* OR plumber*' ORDER BY rank LIMIT 20
 - SELECT tag, COUNT(*) FROM note_tags GROUP BY tag ORDER BY COUNT(*) DESC
 - Changed today (the dates in notes are UTC): SELECT path FROM notes WHERE date(mtime_ms/1000, 'unixepoch', 'localtime') = date('now', 'localtime')
 - Notes linked nowhere: ${NOTES_WITHOUT_LINKS}

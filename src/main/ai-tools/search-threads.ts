@@ -26,9 +26,10 @@ export const listEntries = (
 ) => search(signal, ({ walker }) => walker.ask('listEntries', place, glob, isRecursive, limit));
 
 export interface FoundText {
-  /** In the order in which the file system lists the files, or those of the newest files when there are too many. */
   lines: FoundLine[];
   isCut: boolean;
+  /** Otherwise in the order in which the file system lists the files, which needs no look at each of them. */
+  isNewestFirst: boolean;
   named: NamedFiles;
 }
 
@@ -39,14 +40,29 @@ interface TextSearch {
 }
 
 const MAX_NAMED = 20;
+/** Of a longer result a model may see only the beginning and the end. */
+const MAX_UNSORTED_CHARS = 10_000;
 
 export const findLines = (place: SearchPlace, wanted: TextSearch, signal: AbortSignal): Promise<FoundText> =>
   search(signal, async (threads) => {
     const found = await findInOrder(threads, place, { ...wanted, isNewestFirst: false });
     const isCut = found.length >= wanted.limit;
-    const lines = isCut ? await findInOrder(threads, place, { ...wanted, isNewestFirst: true }) : found;
-    return { lines, isCut, named: await threads.walker.ask('namedFiles', place, MAX_NAMED) };
+    const isNewestFirst = isCut || lengthOf(found) > MAX_UNSORTED_CHARS;
+    const lines = isCut
+      ? await findInOrder(threads, place, { ...wanted, isNewestFirst })
+      : isNewestFirst
+        ? await sortByTime(threads, place, found)
+        : found;
+    return { lines, isCut, isNewestFirst, named: await threads.walker.ask('namedFiles', place, MAX_NAMED) };
   });
+
+const lengthOf = (lines: FoundLine[]): number => lines.reduce((sum, { content }) => sum + content.length, 0);
+
+async function sortByTime({ walker }: SearchThreads, place: SearchPlace, lines: FoundLine[]) {
+  const files = await walker.ask('newestFirst', place, [...new Set(lines.map(({ file }) => file))]);
+  const rankOf = new Map(files.map((file, index) => [file, index]));
+  return lines.toSorted((a, b) => (rankOf.get(a.file) ?? 0) - (rankOf.get(b.file) ?? 0));
+}
 
 async function findInOrder(
   { walker, getReaders }: SearchThreads,

@@ -127,10 +127,15 @@ test('grep begins with the newest files when it finds too much, and also lists t
   const found = await call(grepTool, { pattern: 'Jonas', maxResults: 2 });
   expect(found).toMatchObject({
     truncated: true,
-    hint: 'Only the first 2 lines, beginning with the newest files.',
+    hint: 'Only the first 2 lines. The newest files come first.',
     filesWithMatchingName: ['People/Jonas.pdf', 'People/old JONAS.md'],
     result: 'diary/39.md:1: Met Jonas\ndiary/38.md:1: Met Jonas',
   });
+  for (let day = 10; day < 20; day++)
+    write(`essays/${day}.md`, `Ida ${'x'.repeat(2000)}`, 1_700_000_000 + day);
+  const long = await call(grepTool, { pattern: 'Ida' });
+  expect(long).toMatchObject({ truncated: false, result: expect.stringMatching(/^essays\/19/) });
+
   const named = await call(grepTool, { pattern: 'jonas$' });
   expect(named).toMatchObject({ matchCount: 0, filesWithMatchingName: ['People/old JONAS.md'] });
   expect(named.hint).toBeUndefined();

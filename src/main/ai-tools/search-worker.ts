@@ -92,12 +92,13 @@ const tasks = {
   nextFiles: (): string | undefined => batches.next().value,
 
   namedFiles({ root, prefix }: SearchPlace, limit: number): NamedFiles {
-    const files = named.flatMap((path) => {
-      const status = statSync(`${root}/${path}`, { throwIfNoEntry: false });
-      return status ? { path: prefix + path, mtimeMs: status.mtimeMs } : [];
-    });
-    const paths = newestFirst(files).map(({ path }) => path);
-    return { paths: paths.slice(0, limit), total: paths.length };
+    const paths = byTime(named, root);
+    return { paths: paths.slice(0, limit).map((path) => prefix + path), total: paths.length };
+  },
+
+  newestFirst({ root, prefix }: SearchPlace, files: string[]): string[] {
+    const paths = files.map((file) => file.slice(prefix.length));
+    return byTime(paths, root).map((path) => prefix + path);
   },
 
   findLines({ root, prefix }: SearchPlace, batch: string, pattern: RegExp, limit: number): FoundLine[] {
@@ -134,6 +135,15 @@ function filterFor(glob: RegExp | undefined, isMatch: (glob: RegExp, path: strin
     return false;
   };
   return { isWanted, otherCase };
+}
+
+/** The newest first, without those that have just been deleted. */
+function byTime(paths: string[], root: string): string[] {
+  const files = paths.flatMap((path) => {
+    const status = statSync(`${root}/${path}`, { throwIfNoEntry: false });
+    return status ? { path, mtimeMs: status.mtimeMs } : [];
+  });
+  return newestFirst(files).map(({ path }) => path);
 }
 
 const newestFirst = <File extends { mtimeMs: number }>(files: File[]): File[] =>
