@@ -1,35 +1,18 @@
 import type { EventSink } from '../../../platform/desktop/types';
-import { STOPPED } from '../../../platform/llm';
-import type { SessionEntry, SessionMessageEntry } from '../../../platform/session-files';
+import type { SessionEntry } from '../../../platform/session-files';
 import { FAILURES, errorOf } from '../../../shared/failures';
 import { IPC_CHANNELS } from '../../../shared/ipc-channels';
-import {
-  type CompactResult,
-  type CompactStatePayload,
-  QUOTE_HEADING,
-} from '../../../shared/types/compaction';
+import type { CompactResult, CompactStatePayload } from '../../../shared/types/compaction';
 import { messageOf } from '../../../shared/values';
 import { log } from '../../logging/logger';
 import { chooseSummaryModel, contextWindowOf } from '../../model/choose-model';
-import { isDeclined } from '../../model/declined-content';
 import type { ModelSetting } from '../../model/model-access';
-import {
-  CONTEXT_WINDOW_USAGE_CAP,
-  estimateContextMessagesTokens,
-  estimateTokens,
-} from '../../model/token-estimation';
+import { CONTEXT_WINDOW_USAGE_CAP, estimateContextMessagesTokens } from '../../model/token-estimation';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import * as settings from '../../settings/config-store';
-import { findUnanswered, isFinalAnswer } from '../context/unanswered-questions';
-import { countCompacted, findCutAfterOverflow, findCutPoint, type CutPoint } from './compaction-cut';
-import { maxTranscriptTokens, summarize } from './compaction-summary';
-import {
-  extractTextFromEntry,
-  isMessageEntry,
-  leaveOutMiddle,
-  serializeEntries,
-} from './compaction-transcript';
-import { type CompactedFor, compactionLimitOf } from './opened-history';
+import { findCutAfterOverflow, findCutPoint, type CutPoint } from './compaction-cut';
+import { compactionLimitOf, describeCompactedFor } from './opened-history';
+import { quoteNewestQuestion, summarizeHistory } from './summarize-history';
 
 const logger = log.scope('compact');
 
@@ -39,9 +22,6 @@ const logger = log.scope('compact');
  */
 const MAX_QUOTE_RATIO = 0.5;
 const MAX_QUOTE_RATIO_AFTER_OVERFLOW = 0.25;
-
-/** A longer question, as a share of the request for the summary, is passed on without its middle. It may hold a person's rules. */
-const MAX_QUESTION_SHARE = 1 / 8;
 
 export interface CompactOptions {
   /** For a manual compaction: compacts even where that saves little. */
@@ -137,83 +117,36 @@ export class CompactService {
     options: CompactOptions,
   ): Promise<CompactResult> {
     const totalEntries = session.getEntries().length;
-    const { signal, chatModel, afterOverflow, force } = options;
+    const { instructions, signal, chatModel, isWorking = false, afterOverflow, force } = options;
     const model = this.getSecondaryModel(chatModel);
     if (!model) throw errorOf(FAILURES.noModelToCompact);
     const cut = this.findCut(session, model, options);
     if (!cut) throw errorOf(FAILURES.tooShortToCompact);
 
     const { toCompact, firstKeptEntryId } = cut;
-    const { text, tokensBefore } = await this.summarizeWith(model, session, cut, options).catch(
-      (error: unknown) => {
-        const hasOther =
-          chatModel && (chatModel.modelId !== model.modelId || chatModel.providerId !== model.providerId);
-        if (signal?.aborted || !hasOther) throw error;
-        logger.warn('The summary model failed, trying the model of the conversation:', error);
-        return this.summarizeWith(chatModel, session, cut, options);
-      },
-    );
+    const kept = session.getEntry(firstKeptEntryId);
+    const isGoingOn = kept?.type === 'message' ? kept.message.role !== 'user' : isWorking;
+    const history = { session, entries: this.entriesOf(session), cut, isGoingOn };
+    const summarizeWith = (writer: ModelSetting) => {
+      const contextWindow = this.getContextWindow(writer.modelId, writer.providerId);
+      return summarizeHistory(history, { model: writer, contextWindow, instructions, signal });
+    };
+    const { text, tokensBefore } = await summarizeWith(model).catch((error: unknown) => {
+      const hasOther =
+        chatModel && (chatModel.modelId !== model.modelId || chatModel.providerId !== model.providerId);
+      if (signal?.aborted || !hasOther) throw error;
+      logger.warn('The summary model failed, trying the model of the conversation:', error);
+      return summarizeWith(chatModel);
+    });
     const { modelId, providerId } = chatModel ?? model;
     const ratio = afterOverflow ? MAX_QUOTE_RATIO_AFTER_OVERFLOW : MAX_QUOTE_RATIO;
-    const maxQuoteTokens = this.getContextWindow(modelId, providerId) * ratio;
-    const summary =
-      text + quoteNewestQuestion(session, cut, maxQuoteTokens, isGoingOn(session, cut, options));
+    const summary = text + quoteNewestQuestion(history, this.getContextWindow(modelId, providerId) * ratio);
 
     // What a person compacts stays compacted for every model.
-    const madeFor: CompactedFor | undefined =
-      chatModel && !force
-        ? {
-            providerId,
-            modelId,
-            limit: compactionLimitOf(chatModel),
-            ...(afterOverflow && { afterOverflow }),
-          }
-        : undefined;
+    const madeFor = chatModel && !force ? describeCompactedFor(chatModel, afterOverflow) : undefined;
     session.appendCompaction(summary, firstKeptEntryId, tokensBefore, madeFor);
     session.persist();
     return { summary, entriesCompacted: toCompact.length, totalEntries };
-  }
-
-  /** Summarises again without the questions that have no answer where a provider declines what was said. */
-  private async summarizeWith(
-    writer: ModelSetting,
-    session: MarigroveSessionManager,
-    cut: CutPoint,
-    options: CompactOptions,
-  ): Promise<{ text: string; tokensBefore: number }> {
-    const { instructions, signal } = options;
-    const contextWindow = this.getContextWindow(writer.modelId, writer.providerId);
-    const request = { model: writer, contextWindow, instructions, signal };
-    const isWorking = isGoingOn(session, cut, options);
-    const transcriptOf = (entries: readonly SessionMessageEntry[]) =>
-      serializeEntries(entries, {
-        sent: session.getSentFiles(),
-        maxQuestionTokens: maxTranscriptTokens(request) * MAX_QUESTION_SHARE,
-        isGoingOn: isWorking,
-      });
-    const summarizeAll = async (toCompact: readonly SessionMessageEntry[]) => {
-      const transcript = transcriptOf(toCompact);
-      const tokensBefore = estimateTokens(transcript.join('\n\n'));
-      if (tokensBefore <= maxTranscriptTokens(request)) {
-        return { text: await summarize(transcript, request), tokensBefore };
-      }
-      // Too long for the summary model: extends the newest summary, if there is one, by what came after it.
-      const entries = this.entriesOf(session);
-      const known = new Set(entries.filter(isMessageEntry).slice(0, countCompacted(entries)));
-      const rest = transcriptOf(toCompact.filter((entry) => !known.has(entry)));
-      return { text: await summarize(rest, request, newestSummary(entries)), tokensBefore };
-    };
-    try {
-      return await summarizeAll(cut.toCompact);
-    } catch (error) {
-      const messages = cut.toCompact.map(({ message }) => message);
-      const unanswered = findUnanswered(isWorking ? messages : [...messages, { role: 'user' }], {
-        withFailedWork: true,
-      });
-      if (signal?.aborted || unanswered.size === 0 || !isDeclined(error)) throw error;
-      logger.warn('Summarising without the questions that have no answer:', error);
-      return summarizeAll(cut.toCompact.filter(({ message }) => !unanswered.has(message)));
-    }
   }
 
   private findCut(
@@ -259,37 +192,4 @@ export class CompactService {
     const window = this.getWindow();
     return window?.isDestroyed() ? undefined : window;
   }
-}
-
-/** Whether the agent is still at work on the last question before the cut. */
-function isGoingOn(
-  session: MarigroveSessionManager,
-  { firstKeptEntryId }: CutPoint,
-  { isWorking = false }: CompactOptions,
-): boolean {
-  const kept = session.getEntry(firstKeptEntryId);
-  return kept?.type === 'message' ? kept.message.role !== 'user' : isWorking;
-}
-
-/** A summary may lose details of the task that the agent is working on, so the question is passed on unchanged. */
-function quoteNewestQuestion(
-  session: MarigroveSessionManager,
-  { toCompact }: CutPoint,
-  maxTokens: number,
-  isWorking: boolean,
-): string {
-  const entries = session.getEntries().filter(isMessageEntry);
-  const at = entries.findLastIndex(({ message }) => message.role === 'user');
-  const newest = entries[at];
-  if (!newest || !toCompact.some(({ id }) => id === newest.id)) return '';
-  const question = extractTextFromEntry(newest);
-  const quote = estimateTokens(question) > maxTokens ? leaveOutMiddle(question) : question;
-  const isAnswered = entries.slice(at).some(({ message }) => isFinalAnswer(message));
-  return QUOTE_HEADING + quote + (isWorking || isAnswered ? '' : `\n\n${STOPPED}`);
-}
-
-function newestSummary(entries: readonly SessionEntry[]): string {
-  const newest = entries.findLast((entry) => entry.type === 'compaction');
-  const [earlier = '', question] = newest?.summary.split(QUOTE_HEADING) ?? [];
-  return question ? earlier + QUOTE_HEADING + leaveOutMiddle(question) : earlier;
 }

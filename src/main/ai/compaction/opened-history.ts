@@ -10,7 +10,7 @@ import { getAutoCompactTokenThreshold } from '../../settings/config-store';
 export const AUTO_COMPACT_THRESHOLD = 0.85;
 
 /** For which model an automatic compaction was made. One that a person has asked for names none. */
-export interface CompactedFor {
+interface CompactedFor {
   providerId: string;
   modelId: string;
   /** The token count at which its conversations are compacted. */
@@ -28,6 +28,12 @@ export function compactionLimitOf({
   const threshold = getAutoCompactTokenThreshold();
   const userThreshold = threshold > 0 ? threshold : Math.floor(contextWindow * AUTO_COMPACT_THRESHOLD);
   return resolveTriggerLine({ userThreshold, contextWindow });
+}
+
+export function describeCompactedFor(model: ModelSetting, afterOverflow = false): CompactedFor {
+  const { providerId, modelId } = model;
+  const limit = compactionLimitOf(model);
+  return { providerId, modelId, limit, ...(afterOverflow && { afterOverflow }) };
 }
 
 /**
