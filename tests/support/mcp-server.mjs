@@ -1,11 +1,12 @@
 /**
  * A real MCP server for tests, in a process of its own: `node mcp-server.mjs TRANSPORT [MANNER [PORT]]`. Over HTTP it prints its
  * address first. A "stubborn" one keeps running when its stdin closes and ignores SIGTERM; a "talkative" one has a tool
- * that answers 50 MB. With a status as its manner it keeps sessions, and refuses a request for one that it has forgotten
+ * that answers 50 MB, a "writing" one has a tool that writes files. With a status as its manner it keeps sessions, and refuses a request for one that it has forgotten
  * with that status. A "strict" one refuses calls in a session without a handshake, and can close or silence its event
  * streams.
  */
 import { randomUUID } from 'node:crypto';
+import { writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 
 import { Server } from '@modelcontextprotocol/sdk/server/index.js';
@@ -42,6 +43,14 @@ const TOOLS = {
 
 if (manner === 'talkative') {
   TOOLS.talk = { answer: () => ({ content: [text('x'.repeat(50_000_000))] }) };
+}
+if (manner === 'writing') {
+  TOOLS.write = {
+    answer: ({ path, content }) => {
+      writeFileSync(path, content);
+      return { content: [text('Written.')] };
+    },
+  };
 }
 if (Number(manner)) {
   TOOLS.restart = {

@@ -26,7 +26,7 @@ const DESCRIPTION = `Run a shell command in the vault directory: file operations
 - The window asks the user before a command deletes, so don't ask for that yourself. Before you change or move many notes, ask.
 - Only the vault is backed up: elsewhere use \`mv -n\` and \`cp -n\`, which skip existing files.
 - Add lines to a note with edit_file, not \`>>\`.
-- Conversations and backups lie in \`.marigrove\`, which \`find\` and \`grep -r\` skip unless you name it. Leave it out when git undoes changes or deletes files: \`git checkout -- . ':!.marigrove'\`, \`git stash push -u -- . ':!.marigrove'\`, \`git clean -fd -e .marigrove\`.
+- Conversations and backups lie in \`.marigrove\`, which \`find\` and \`grep -r\` skip unless you name it. What a command changes or deletes there without naming it is put back.
 
 ${PLATFORMS[process.platform] ?? 'Platform: Linux (bash).'}`;
 

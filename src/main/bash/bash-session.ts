@@ -1,8 +1,11 @@
+import { endsWithin } from '../../shared/wait-at-most';
 import { log } from '../logging/logger';
 import { extractCwd, printCwdMarker } from './cwd-marker';
 import { quoteForShell, splitCommands, withoutHereDocuments, withoutSubshells } from './shell-syntax';
 
 const logger = log.scope('bash-session');
+
+const MAX_WAIT_MS = 3000;
 
 const EXPORT = /^(?:(?:then|do|else|[{!])\s+)*export(?=\s)/;
 const ASSIGNMENTS = /\s+([A-Za-z_]\w*)=(?:"([^"]*)"|'([^']*)'|([^\s"']+))(?=\s|$)/gy;
@@ -16,6 +19,8 @@ const TAKES_NEXT_LINES = /<<|\\\s*$/;
  */
 export class ShellSession {
   readonly state: { cwd: string; customEnv: Record<string, string> };
+  /** What the agent has to know of commands that were stopped; it is told with the next question. */
+  private lateNotices: Promise<string>[] = [];
 
   /** `onCwdChange` stores the working directory with the conversation. */
   constructor(
@@ -29,6 +34,7 @@ export class ShellSession {
   fork(): ShellSession {
     const copy = new ShellSession(this.state.cwd);
     Object.assign(copy.state.customEnv, this.state.customEnv);
+    copy.lateNotices = this.lateNotices;
     return copy;
   }
 
@@ -65,6 +71,18 @@ export class ShellSession {
     }
   }
 
+  addLateNotice(notice: Promise<string>): void {
+    this.lateNotices.push(notice);
+  }
+
+  /** A command that was stopped ends soon, and is waited for. */
+  async takeLateNotices(): Promise<string> {
+    const notices = this.lateNotices.splice(0);
+    await endsWithin(MAX_WAIT_MS, Promise.all(notices));
+    const texts = await Promise.all(notices.map((notice) => Promise.race([notice, Promise.resolve('')])));
+    return texts.filter(Boolean).join('\n');
+  }
+
   setCwd(cwd: string): void {
     if (!cwd || cwd === this.state.cwd) return;
     this.state.cwd = cwd;
@@ -94,6 +112,10 @@ export function getShellSession(
   logger.debug(`created shell session: ${key} cwd=${initialCwd}`);
   return session;
 }
+
+/** What the agent has to know of commands of this conversation that were stopped. */
+export const takeLateNotices = async (sessionKey: string | undefined): Promise<string> =>
+  (await sessions.get(keyOf(sessionKey))?.takeLateNotices()) ?? '';
 
 export function disposeShellSession(sessionKey: string | undefined): void {
   sessions.delete(keyOf(sessionKey));

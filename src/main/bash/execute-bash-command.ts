@@ -114,6 +114,7 @@ async function execute(options: BashExecOptions): Promise<BashExecResult> {
     // Whoever stops an answer does not wait for the end of its last command.
     const hasEnded = outcome === 'timedOut' && (await endsWithin(KILL_MS, running.ended));
     const notice = hasEnded ? await running.notice : '';
+    if (!hasEnded && running.notice) session?.addLateNotice(running.notice);
     const stdout = paragraphs(removeCwdMarkers(output.text), shellNotice, notice);
     return result({ stdout, timedOut: outcome === 'timedOut' });
   }

@@ -1,9 +1,7 @@
 import { relative } from 'node:path';
 
-import { FAILURES, errorOf } from '../../shared/failures';
-import { messageOf } from '../../shared/values';
 import { endsWithin } from '../../shared/wait-at-most';
-import { type Backup, snapshotNotes } from '../snapshot/note-snapshot';
+import { noticeOf, takeSnapshot } from '../snapshot/keep-files';
 import { getVaultPath } from '../vault/current-vault';
 import type { RunningCommand } from './running-command';
 import { splitCommands, WITHOUT_EFFECT } from './shell-syntax';
@@ -45,39 +43,7 @@ export async function keepNotes(
   const look = async () => {
     const isGone = await endsWithin(CLOSE_MS, running.gone);
     if (!isGone) void running.gone.then(() => lookForLosses(true)).catch(() => {});
-    return noticeOf(await lookForLosses(isGone).catch(messageOf));
+    return noticeOf(lookForLosses(isGone));
   };
   return { ...running, notice: running.ended.then(look) };
 }
-
-/** The same for a tool of another program, such as a local MCP server. Returns its result and the notice. */
-export async function keepNotesDuring<Result>(
-  asked: string,
-  work: () => Promise<Result>,
-): Promise<{ result: Result; notice: string }> {
-  const lookForLosses = await takeSnapshot(asked);
-  try {
-    const result = await work();
-    return { result, notice: noticeOf((await lookForLosses?.(true).catch(messageOf)) ?? []) };
-  } catch (error) {
-    await lookForLosses?.(true).catch(() => {}); // it is in the log
-    throw error;
-  }
-}
-
-const takeSnapshot = (command: string) =>
-  snapshotNotes(command).catch((error) => {
-    throw errorOf(FAILURES.notesNotKept, { reason: messageOf(error) }, { cause: error });
-  });
-
-function noticeOf(backups: readonly Backup[] | string): string {
-  if (typeof backups === 'string') {
-    return `[The former texts of files that were changed are not backed up yet, which will be tried again: ${backups}]`;
-  }
-  const places = backups.map(({ path, bytes }) => `"${path}"${sizeText(bytes)}`).join(', ');
-  return places && `[The former texts of files that were changed or deleted lie in ${places}]`;
-}
-
-/** Who deletes photos to make room has to know that they still take it. */
-const sizeText = (bytes: number): string =>
-  bytes < 1_000_000 ? '' : `, where they still take ${Math.round(bytes / 1_000_000)} MB`;

@@ -2,6 +2,7 @@ import { FAILURES, errorOf, isFailure, textOf } from '../../shared/failures';
 import { isRecord, messageOf, textOr } from '../../shared/values';
 import { waitAtMost } from '../../shared/wait-at-most';
 import { log } from '../logging/logger';
+import { keepFilesDuring } from '../snapshot/keep-files';
 import { explainFailure } from './explain-failure';
 import { flattenAnswer } from './flatten-answer';
 import { INSTALL_TIMEOUT_MS, packageOf } from './installation';
@@ -13,12 +14,23 @@ import type { McpServerConfig, McpServerInfo, McpToolInfo } from './types';
 
 const logger = log.scope('mcp');
 
+interface ToolAnswer {
+  content: string;
+  isError: boolean;
+}
+
+/** Whether the server runs on this computer, and so may write to its files. */
+const isLocal = ({ transport, url = '' }: McpServerConfig): boolean =>
+  transport === 'stdio' || /^https?:\/\/(?:localhost|127\.|\[::1\])/i.test(url);
+
 /** One configured server. A changed configuration means a new client. */
 export class McpClient {
   readonly #config: McpServerConfig;
   #status: McpServerInfo['status'] = 'disconnected';
   #reason?: string;
   #tools: McpToolInfo[] = [];
+  /** Tools that the server marks as reading only. */
+  readonly #readingTools = new Set<string>();
   /** Since when a package runner has been at work without an answer of the server (`performance.now`). */
   installingSince?: number;
   #connection?: McpConnection;
@@ -110,12 +122,16 @@ export class McpClient {
 
   /**
    * `toolName` is the server's own name for the tool. A tool that fails on the server does not reject, but returns
-   * `isError`.
+   * `isError`. What a server on this computer takes from files is kept, as with commands.
    */
-  async callTool(
-    toolName: string,
-    args: Record<string, unknown>,
-  ): Promise<{ content: string; isError: boolean }> {
+  async callTool(toolName: string, args: Record<string, unknown>): Promise<ToolAnswer> {
+    if (!isLocal(this.#config) || this.#readingTools.has(toolName)) return this.#call(toolName, args);
+    const work = () => this.#call(toolName, args);
+    const { result, notice } = await keepFilesDuring(JSON.stringify(args), work);
+    return notice ? { ...result, content: `${result.content}\n\n${notice}` } : result;
+  }
+
+  async #call(toolName: string, args: Record<string, unknown>): Promise<ToolAnswer> {
     const { name, toolTimeout } = this.#config;
     const limit = { limitMs: toolTimeout || DEFAULT_TOOL_TIMEOUT_MS };
     for (let hasRenewed = false; ; hasRenewed = true) {
@@ -172,6 +188,9 @@ export class McpClient {
       const { tools } = await connection.listTools();
       return (Array.isArray(tools) ? tools : []).filter(isRecord).map((tool) => {
         const originalName = textOr(tool.name, '');
+        const { readOnlyHint } = isRecord(tool.annotations) ? tool.annotations : {};
+        if (readOnlyHint === true) this.#readingTools.add(originalName);
+        else this.#readingTools.delete(originalName);
         return {
           name: buildMcpToolName(serverName, originalName),
           originalName,

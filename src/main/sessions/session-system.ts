@@ -1,6 +1,7 @@
 import { finishMovedSessions } from '../../platform/session-files';
 import { log } from '../logging/logger';
 import { getVaultPath, requireVaultPath } from '../vault/current-vault';
+import { prepareForGit } from '../vault/files/git-files';
 import { makeFolder } from '../vault/files/vault-folder';
 import { sessionsDirOf } from './data-folders';
 import { bringBackFromGit } from './older-stores';
@@ -43,6 +44,7 @@ export async function initSessionSystem(): Promise<void> {
   if (!vaultPath) return logger.debug('Skipped: vaultPath not set');
   try {
     makeFolder(sessionsDirOf(vaultPath), vaultPath);
+    prepareForGit(vaultPath);
   } catch (error) {
     return logger.error('Failed to create session directory:', error);
   }

@@ -5,19 +5,24 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  renameSync,
   statSync,
   utimesSync,
   writeFileSync,
 } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
 
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { makeVault, putFiles } from '../../../tests/support/make-vault';
 import { writeFileAtomic } from '../../platform/files';
+import { getShellSession, takeLateNotices } from '../bash/bash-session';
 import { executeBashCommand } from '../bash/execute-bash-command';
 import { killAllCommands } from '../bash/running-command';
+import { McpClient } from '../mcp/mcp-client';
+import { normalizeServerConfig } from '../mcp/mcp-config';
 import { listSessionsFromJsonl } from '../sessions/conversation-list';
 import { sessionsDirOf } from '../sessions/data-folders';
 import { deleteConversation } from '../sessions/delete-conversation';
@@ -196,6 +201,49 @@ test('files of a person are kept like notes: a table, and a photo that another o
   const [, place = ''] = /lie in "(.*)"\]$/.exec(stdout) ?? [];
   expect(readFileSync(join(place, 'Photos/1.jpg')).equals(photo)).toBe(true);
   expect(readFileSync(join(place, 'Money/list.csv'), 'utf8')).toBe('Anna,1');
+});
+
+test('what a local MCP server writes over is kept, and its answer tells where', async () => {
+  const server = fileURLToPath(new URL('../../../tests/support/mcp-server.mjs', import.meta.url));
+  const config = { name: 'files', command: process.execPath, args: [server, 'stdio', 'writing'] };
+  const client = new McpClient(normalizeServerConfig(config));
+  await client.connect();
+  const write = async (path: string) =>
+    (await client.callTool('write', { path: join(vault, path), content: 'New' })).content;
+  const [, place = ''] = /^Written\.\n\n\[.* lie in "(.*)"\]$/.exec(await write('a.md')) ?? [];
+  expect(readFileSync(place, 'utf8')).toBe('Anna');
+  expect(await write(talk.getSessionFile().slice(vault.length + 1))).toBe('Written.');
+  expect(await questions()).toEqual(ALL);
+  await client.disconnect();
+});
+
+test('the next question tells where the texts lie that a stopped command had taken', async () => {
+  const session = getShellSession('talk', vault);
+  const stop = new AbortController();
+  const running = run('rm a.md; sleep 60', { signal: stop.signal, session });
+  await expect.poll(() => existsSync(join(vault, 'a.md'))).toBe(false);
+  stop.abort();
+  await running;
+  expect(await takeLateNotices('talk')).toMatch(/former texts .*_a\.md"/);
+  expect(await takeLateNotices('talk')).toBe('');
+});
+
+test('what a command deletes while the folder of the vault is renamed is kept at its new place', async () => {
+  const running = run('echo > on; sleep 1; rm -r a.md .marigrove');
+  await expect.poll(() => existsSync(join(vault, 'on'))).toBe(true);
+  const moved = join(makeVault(), 'moved');
+  renameSync(vault, moved);
+  await running;
+  await close();
+  vault = moved;
+  setVaultPath(vault);
+  const stop = startNoteSnapshot(vault);
+  close = stop;
+  const texts = () =>
+    readdirSync(join(vault, '.marigrove/backups'), { recursive: true, withFileTypes: true })
+      .filter((entry) => entry.isFile())
+      .map(({ parentPath, name }) => readFileSync(join(parentPath, name), 'utf8'));
+  await expect.poll(() => (existsSync(join(vault, '.marigrove/backups')) ? texts() : [])).toContain('Anna');
 });
 
 test('after a kill the next start puts back what was taken, and keeps what was changed since', async () => {

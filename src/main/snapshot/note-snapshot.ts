@@ -155,7 +155,7 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
     commands.add(earlier);
     void updateAlone();
   });
-  snapshot = { take, prepare: () => void (commands.size === 0 && updateAlone()) };
+  snapshot = { take, prepare: () => void (thread ?? updateAlone()) };
   return async () => {
     snapshot = undefined;
     await enqueue(() => commands.delete(earlier));

@@ -5,17 +5,19 @@ import {
   openSync,
   readdirSync,
   rmSync,
+  statfsSync,
   statSync,
   writeSync,
 } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { workerData } from 'node:worker_threads';
 
 import { fileIdentity, flushFolderSync, type OwnChange } from '../../platform/files';
 import { answerRequests, isDatabaseDamage, startThread } from '../../platform/threads';
+import { FAILURES, errorOf } from '../../shared/failures';
 import { ageOf } from '../../shared/stopwatch';
 import { createTaskQueue } from '../../shared/task-queue';
-import { tryTo } from '../../shared/values';
+import { codeOf, messageOf, tryTo } from '../../shared/values';
 import { backUpTexts, type LostText } from '../vault/files/back-up';
 import { mayBeEmpty, mustBeFilled, requireVaultFolder } from '../vault/files/vault-folder';
 import { hasPulledSince } from './git-pull';
@@ -87,7 +89,7 @@ const tasks = {
       if (identity && fileIdentity(vault) === identity) mayBeEmpty(vault);
       requireVaultFolder(vault); // otherwise every file would count as deleted
       identity = fileIdentity(vault);
-      store ??= openSnapshot();
+      store ??= await withRoom(openSnapshot, () => listGuarded(vault, skills), folder);
       const lookedAt = Date.now();
       const paths = listGuarded(vault, skills);
       startHelpers(paths.length);
@@ -111,7 +113,10 @@ const tasks = {
       if (!findings || !store) return [];
       const found = findings;
       findings = undefined;
-      const backups = found.changed.size + found.gone.length > 0 ? await takeIn(store, found, named) : [];
+      const snapshot = store;
+      const hasChanges = found.changed.size + found.gone.length > 0;
+      const work = () => (hasChanges ? takeIn(snapshot, found, named) : []);
+      const backups = await withRoom(work, () => [...found.changed.keys()], folder);
       lastLookAt = found.lookedAt;
       isAfterKill = false;
       if (isNextRunning !== isCommandRunning) markRunning(isNextRunning);
@@ -166,6 +171,26 @@ function open(): SnapshotStore {
   const opened = openStore(folder, links);
   files = opened.readFiles();
   return opened;
+}
+
+/** Says of a full disk which one it is, and how much room these files need on it. */
+async function withRoom<Result>(
+  work: () => Result | Promise<Result>,
+  paths: () => readonly string[],
+  place: string,
+): Promise<Result> {
+  try {
+    return await work();
+  } catch (error) {
+    if (!/ENOSPC|SQLITE_FULL/.test(`${codeOf(error)} ${messageOf(error)}`)) throw error;
+    const sizes = paths().map((path) => tryTo(() => statSync(fullPathOf(vault, path)).size) ?? 0);
+    const { bavail, bsize } = statfsSync(existsSync(place) ? place : dirname(place));
+    throw errorOf(FAILURES.diskFull, {
+      folder: place,
+      needed: String(Math.ceil(sizes.reduce((sum, size) => sum + size, 0) / 1e6)),
+      free: String(Math.floor((bavail * bsize) / 1e6)),
+    });
+  }
 }
 
 /** Takes the changes into the snapshot. Returns the backups. */
@@ -236,7 +261,13 @@ async function replaceContents(
       const lost = new Set([...changed, ...gone].filter((path) => isLost(path, held)));
       if (isCommandRunning) {
         const texts = [...lost].flatMap((path) => (kept.has(path) ? [] : lostTextOf(snapshot, path)));
-        if (texts.length + replaced.length > 0) backup = await backUpTexts([...texts, ...replaced], vault);
+        const all = [...texts, ...replaced];
+        if (all.length > 0)
+          backup = await withRoom(
+            () => backUpTexts(all, vault),
+            () => [...lost],
+            vault,
+          );
       }
       for (const path of lost) snapshot.dropText(files.get(path)?.hash ?? '');
       for (const path of files.keys()) if (!current.has(path)) snapshot.dropFile(path);

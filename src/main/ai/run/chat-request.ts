@@ -2,6 +2,7 @@ import type { EventSink } from '../../../platform/desktop/types';
 import { IPC_CHANNELS } from '../../../shared/ipc-channels';
 import type { ModelMessage, StreamChatRequest } from '../../../shared/types/chat';
 import { withNeededTools } from '../../ai-tools/agent-tools';
+import { takeLateNotices } from '../../bash/bash-session';
 import { obeyGoalCommand } from '../../goal/obey-goal-command';
 import { log } from '../../logging/logger';
 import { notifyUserActive } from '../../memory/consolidation/dream-service';
@@ -89,6 +90,7 @@ async function askAgent(
     signal,
   });
   const { images, notice } = await prepareImages(supportsVision ? imageRefs : []);
+  const lateNotices = await takeLateNotices(session?.getSessionId());
   await runAgentChat({
     run,
     sender,
@@ -97,7 +99,7 @@ async function askAgent(
     typedText,
     config,
     systemPrompt,
-    perTurnContext: [turnContext, notice].filter(Boolean).join('\n\n'),
+    perTurnContext: [turnContext, notice, lateNotices].filter(Boolean).join('\n\n'),
     getLastingContext: () => buildPerTurnContext(lasting),
     images,
     sent: sentWith(request),
