@@ -205,6 +205,7 @@ test('a model that refuses earlier pictures answers without them, now and after 
   };
   expect(await ask('1', 'a')).toEqual([1]);
   expect(await ask('2', 'b')).toEqual([2, 1]);
+  expect(historyOf(model.requests.at(-1)!)).toContain('not shown here; read it again if needed: a.png]');
   expect(await ask('3')).toEqual([1, 0]);
   restartInMovedVault();
   expect(await ask('4')).toEqual([0]);

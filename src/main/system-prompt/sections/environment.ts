@@ -10,7 +10,7 @@ export const environmentSection = builtSection(
 );
 
 /** What the program does that no tool tells. */
-export function describeProgram(): string[] {
+function describeProgram(): string[] {
   const schedules = inWindowLanguage({ en: 'Schedules', zh: '定时任务' });
   const images = inWindowLanguage({ en: 'Settings > Images', zh: '设置 > 图片' });
   const hasImages = getImageGenConfig().providers.some((one) => isImageProviderReady(one, getProviders()));

@@ -28,7 +28,7 @@ export const memoryPinnedSection = builtSection(
 export const describeMissingMemory = (): string =>
   getMemorySystemConfig().enabled
     ? ''
-    : `# Memory\nMemory is off: you cannot remember anything beyond this conversation. The user can switch it on under ${inWindowLanguage({ en: 'Settings > Memory', zh: '设置 > 记忆' })}.`;
+    : `# Memory\nMemory is off: later conversations will know nothing of this one. The user can switch it on under ${inWindowLanguage({ en: 'Settings > Memory', zh: '设置 > 记忆' })}.`;
 
 /** Those that the system prompt has room for, or with `isAll` also the older ones. */
 export function readPinnedMemories({ isAll = false } = {}): PinnedMemories {
