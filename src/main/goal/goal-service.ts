@@ -1,8 +1,7 @@
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { Goal, GoalAction, GoalBudget } from '../../shared/types/goals';
 import { handle } from '../ipc/handle';
-import { chooseProviderOf } from '../model/choose-model';
-import { DEFAULT_CONTEXT_WINDOW } from '../model/token-estimation';
+import { chooseProviderOf, contextWindowOf } from '../model/choose-model';
 import { openConversation } from '../sessions/open-sessions';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
 import { getGoalSettings, getModels, setConfig } from '../settings/config-store';
@@ -84,8 +83,7 @@ export function callGoalJudge(
     contextWindow: JUDGE_CONTEXT_WINDOW,
   };
   // The newest work may hold whole files, which must leave room in the context window of the judge's model.
-  const judge = getModels().find(({ modelId }) => modelId === config.modelId);
-  const maxTokens = (judge?.contextWindow || DEFAULT_CONTEXT_WINDOW) / 2;
+  const maxTokens = contextWindowOf(config.modelId, config.providerId) / 2;
   const texts = fitTexts(
     recentTurns.map(({ content }) => content),
     maxTokens,

@@ -64,7 +64,8 @@ export function serializeEntries(
     const { message } = entry;
     const text = extractTextFromEntry(entry);
     const isLast = index === messages.length - 1;
-    const isTurnOver = isLast ? !isGoingOn : messages[index + 1]?.message.role === 'user';
+    const isTurnOver =
+      message.role !== 'system' && (isLast ? !isGoingOn : messages[index + 1]?.message.role === 'user');
     const isStopped =
       (hasBrokenOff(message) && !(isLast && isGoingOn)) || (isTurnOver && !isFinalAnswer(message));
     const label = `[${labelOf(entry)}]: `;

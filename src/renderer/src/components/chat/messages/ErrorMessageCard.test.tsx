@@ -9,6 +9,7 @@ const REFUSAL = '400 Bad Request: maximum context length';
 test.each([
   [REFUSAL, `Error${REFUSAL}Compact it`],
   [`${FAILURES.wasTooLong.text} (${REFUSAL})`, `Error${FAILURES.wasTooLong.en}`],
+  [`${FAILURES.messageTooLong.text} (${REFUSAL})`, `Error${FAILURES.messageTooLong.en}`],
 ])('after %j a compaction is advised only if there was none', (raw, shown) => {
   const part = {
     type: 'error',
