@@ -1,3 +1,6 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+
 import { beforeAll, expect, test } from 'vitest';
 
 import type { App } from './support/app';
@@ -6,7 +9,8 @@ import type { ModelEndpoint, Reply } from './support/model-endpoint';
 
 let model: ModelEndpoint;
 let app: App;
-beforeAll(async () => void ({ model, app } = await startChatting()));
+let vault = '';
+beforeAll(async () => void ({ model, app, vault } = await startChatting()));
 
 const refusal = (status: number, body: string): Reply => ({ status, body });
 
@@ -72,4 +76,21 @@ test('a message that is too long by itself is called that, and the next one is a
   const known = model.requests.length;
   expect(await talk.say('And tomorrow?')).toBeUndefined();
   expect(model.requests).toHaveLength(known + 1);
+});
+
+test('a small model that writes its calls as text gets its work done, and nobody sees the calls', async () => {
+  const talk = await startConversation(app);
+  const call = { name: 'write_file', arguments: { path: 'Tea.md', content: 'Green' } };
+  const written = `I write it.\n\n<tool_call>\n${JSON.stringify(call)}\n</tool_call>`;
+  const answers = [written, { text: '' }, 'Done.'];
+  model.replyTo(/a note about tea|answer was empty/, () => answers.shift() ?? '');
+  expect(await talk.say('Make a note about tea')).toBeUndefined();
+  expect(readFileSync(join(vault, 'Tea.md'), 'utf8')).toBe('Green');
+  const chunks = (await app.events('onAIStreamChunk')).filter(
+    ({ sessionId }) => sessionId === talk.sessionId,
+  );
+  expect(chunks.map(({ chunk }) => chunk).join('')).toBe('I write it.\n\nDone.');
+  const lines = await talk.read();
+  expect(lines.filter((line) => line.startsWith('user'))).toEqual(['user: Make a note about tea']);
+  expect(lines.join('\n')).toMatch(/I write it\..*write_file done[^]*Done\.$/);
 });

@@ -141,6 +141,13 @@ export const FAILURES = {
     en: 'This file or folder lies outside the vault. Choose one inside it.',
     zh: '此文件或文件夹不在知识库内。请选择知识库内的文件或文件夹。',
   }),
+  noFolderAtRoot: row(
+    'This computer has no such folder. For a file of the vault, leave out the first "/": {path}',
+    {
+      en: 'This computer has no folder for /{path}',
+      zh: '此电脑上没有 /{path} 所在的文件夹',
+    },
+  ),
   notUtf8: row('The file is not UTF-8 text', {
     en: 'This note is not stored as UTF-8 text, so nothing can be written into it here.',
     zh: '此笔记不是 UTF-8 文本，无法在此写入内容。',
@@ -432,12 +439,23 @@ export const FAILURES = {
   stoppedCall: row('Stopped before it ended. What it had begun may have taken effect.', {
     zh: '已在完成前停止，此前的操作可能已经生效。',
   }),
-  brokenArguments: row('The arguments are no valid JSON object. If they were cut off, send less at once.', {
-    en: 'The model gave invalid arguments',
-    zh: '模型给出的参数无效',
-  }),
+  brokenArguments: row(
+    'The arguments are no valid JSON object ({reason}). JSON wants double quotes around names and texts, and in a text \\" for a quote, \\n for a line end and \\\\ for a backslash. If they were cut off, send less at once.',
+    { en: 'The model gave invalid arguments', zh: '模型给出的参数无效' },
+  ),
   invalidArguments: row('Invalid arguments for {name}: {reason}', { zh: '模型给出的参数无效：{reason}' }),
-  noTool: row('There is no tool named {name}.', { zh: '没有名为 {name} 的工具' }),
+  noTool: row('There is no tool named {name}. The tools are: {names}', {
+    en: 'There is no tool named {name}',
+    zh: '没有名为 {name} 的工具',
+  }),
+  silentAfterTools: row(
+    'The model has used its tools, but said nothing about it. Ask it what came of it, or choose another model.',
+    { zh: '模型使用了工具，但没有说明结果。请询问它结果如何，或换一个模型。' },
+  ),
+  callLoop: row(
+    'The model made the same call again and again, so it was stopped. Tell it what to do instead, or choose another model.',
+    { zh: '模型不断重复同一个操作，因此已停止。请告诉它换一种做法，或换一个模型。' },
+  ),
   editFailed: reasonOf('Edit failed'),
   listFailed: reasonOf('List failed'),
   captureFailed: reasonOf('Capture failed'),

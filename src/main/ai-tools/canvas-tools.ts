@@ -57,6 +57,7 @@ export const readCanvasTool = defineTool({
   description: 'Read a canvas by identifier.',
   parameters: Type.Object({ identifier: identifierOf }),
   parallel: true,
+  onlyReads: true,
   failsCall: true,
   async run({ identifier }) {
     const canvas = await readCanvas(await meant(identifier));

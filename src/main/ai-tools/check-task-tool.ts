@@ -40,6 +40,7 @@ export const checkTaskTool = defineTool({
     ),
   }),
   parallel: true,
+  onlyReads: true,
   async run({ task_id: taskId, block = true, timeout }, signal) {
     const task = await backgroundTaskManager.findTask(taskId);
     if (!task) {

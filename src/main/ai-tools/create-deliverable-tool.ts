@@ -33,6 +33,7 @@ export const createDeliverableTool = defineTool({
       }),
     ),
   }),
+  isAside: true,
   parallel: true,
   run({ type, title, source, sourceRef, content, preview }) {
     if (!sourceRef && !content) {

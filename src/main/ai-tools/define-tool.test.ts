@@ -27,7 +27,13 @@ test.each([
     { path: '', folder: '.' },
   ],
   [{ path: null }, { error: 'Invalid arguments for echo: path must be string' }],
-  [{ paht: 'a' }, { error: 'Invalid arguments for echo: must have required properties path' }],
+  [
+    { paht: 'a' },
+    {
+      error:
+        'Invalid arguments for echo: must have required properties path; there is no paht. The arguments are: path, folder, limit, tags',
+    },
+  ],
   [{ path: { a: 1 } }, { error: 'Invalid arguments for echo: path must be string' }],
 ])('the arguments %j are converted to the declared parameters', async (sent, answer) => {
   const { content, details } = await echo.execute('call_1', sent);

@@ -33,8 +33,9 @@ export function defineTool<Properties extends TProperties>({
   failure,
   fileOf,
   run,
-  ...declaration
+  ...definition
 }: ToolDefinition<Properties>): AgentTool {
+  const declaration = { ...definition, isStrict: true };
   return {
     ...declaration,
     async execute(toolCallId, sent, signal = new AbortController().signal) {

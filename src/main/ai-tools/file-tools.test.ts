@@ -150,6 +150,19 @@ test('only an absolute path leads out of the vault, and only for writing', async
   expect(readFileSync(outside, 'utf8')).toBe('new');
 });
 
+test('a "/" before a path of the vault is understood for reading, and named for writing', async () => {
+  write('Notes/tea.md', 'Green');
+  expect(await call(readNoteContentTool, { path: '/Notes/tea.md' })).toMatchObject({ content: 'Green' });
+  expect(await call(listFilesTool, { path: '/' })).toMatchObject({ total: 1 });
+  for (const path of ['/Notes/tea.md', '/Plan.md']) {
+    const answer = { error: expect.stringMatching(`leave out the first "/": ${path.slice(1)}$`) };
+    expect(await call(writeFileTool, { path, content: 'x' })).toEqual(answer);
+    expect(await call(editFileTool, { path, old_string: 'Green', new_string: 'x' })).toEqual(answer);
+  }
+  await expect(call(readNoteContentTool, { path: '/Nowhere/tea.md' })).rejects.toThrow('There is no note');
+  expect(await call(readNoteContentTool, { path: '/etc/hostname' })).toEqual({ error: 'Path outside vault' });
+});
+
 test('full paths from before the vault was moved lead into it, but not those of another vault', async () => {
   const [earlier, other] = [join(folder, 'earlier'), join(folder, 'other')];
   [earlier, other].forEach(rememberVaultPath);

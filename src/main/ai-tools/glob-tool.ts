@@ -2,7 +2,7 @@ import { Type } from 'typebox';
 
 import { FAILURES, textOf } from '../../shared/failures';
 import { getVaultPath } from '../vault/current-vault';
-import { validateVaultPath } from '../vault/files/path-validator';
+import { resolvePathToRead } from '../vault/files/path-validator';
 import { defineTool } from './define-tool';
 import { NOTHING_FOUND, otherCaseHint, withHints } from './search-hints';
 import { findFiles } from './search-threads';
@@ -32,12 +32,13 @@ export const globTool = defineTool({
     ),
   }),
   parallel: true,
+  onlyReads: true,
   failure: FAILURES.globFailed,
   async run({ pattern: sentPattern, path: sentPath = '.' }, signal) {
     const pattern = sentPattern.trim();
     if (!pattern) return { error: FAILURES.noPattern.text };
     const path = sentPath.trim();
-    const { fullPath, error } = await validateVaultPath(path);
+    const { fullPath, error } = await resolvePathToRead(path);
     if (error) return { error };
     const glob = tryExpression(() => vaultGlobToRegex(pattern, getVaultPath()));
     if (glob instanceof Error) return { error: textOf(FAILURES.invalidGlob, { reason: glob.message }) };

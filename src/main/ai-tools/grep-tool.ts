@@ -2,7 +2,7 @@ import { Type } from 'typebox';
 
 import { FAILURES, textOf } from '../../shared/failures';
 import { getVaultPath } from '../vault/current-vault';
-import { validateVaultPath } from '../vault/files/path-validator';
+import { resolvePathToRead, validateVaultPath } from '../vault/files/path-validator';
 import { defineTool } from './define-tool';
 import { NOTHING_FOUND, withHints } from './search-hints';
 import { findLines } from './search-threads';
@@ -66,6 +66,7 @@ export const grepTool = defineTool({
     ),
   }),
   parallel: true,
+  onlyReads: true,
   failure: FAILURES.grepFailed,
   async run(
     { pattern, path: sentPath = '.', glob, caseInsensitive, maxResults = DEFAULT_MAX_RESULTS },
@@ -76,7 +77,7 @@ export const grepTool = defineTool({
     if (expression instanceof Error)
       return { error: textOf(FAILURES.invalidRegex, { reason: expression.message }) };
     const path = sentPath.trim();
-    const { fullPath, error } = await validateVaultPath(path);
+    const { fullPath, error } = await resolvePathToRead(path);
     if (error) return { error };
     const filter = glob ? tryExpression(() => vaultGlobToRegex(glob, getVaultPath())) : undefined;
     const limit = Math.min(Math.max(Math.trunc(maxResults), 1), MAX_RESULTS);

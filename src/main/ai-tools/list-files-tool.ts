@@ -6,7 +6,7 @@ import { Type } from 'typebox';
 import { FAILURES, textOf } from '../../shared/failures';
 import { localDay } from '../local-day';
 import { getVaultPath } from '../vault/current-vault';
-import { validateVaultPath } from '../vault/files/path-validator';
+import { resolvePathToRead } from '../vault/files/path-validator';
 import { defineTool } from './define-tool';
 import type { FoundEntry } from './list-entries';
 import { otherCaseHint, withHints } from './search-hints';
@@ -32,10 +32,11 @@ export const listFilesTool = defineTool({
     glob: Type.Optional(Type.String({ description: 'Glob filter for file names (e.g. "**/*.md", "*.png")' })),
   }),
   parallel: true,
+  onlyReads: true,
   failure: FAILURES.listFailed,
   async run({ path, recursive = false, glob }, signal) {
     const shownPath = path.trim() || '.';
-    const { fullPath, error } = await validateVaultPath(shownPath);
+    const { fullPath, error } = await resolvePathToRead(shownPath);
     if (error) return { error };
     if (!(await stat(fullPath)).isDirectory()) return { error: textOf(FAILURES.notAFolder) };
     const filter = glob ? tryExpression(() => vaultGlobToRegex(glob, getVaultPath())) : undefined;

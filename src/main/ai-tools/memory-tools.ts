@@ -47,6 +47,7 @@ export const saveMemoryTool = defineTool({
       ),
     ),
   }),
+  isAside: true,
   failsCall: true, // a memory that could not be stored must not look like an answer
   async run({ content, category }) {
     if (!content.trim()) return { error: FAILURES.emptyMemory.text };
@@ -71,6 +72,7 @@ export const memoryDrillTool = defineTool({
   parameters: Type.Object({
     entry_id: Type.String({ description: 'Memory entryId from the memoryContext index' }),
   }),
+  onlyReads: true,
   async run({ entry_id }) {
     const id = entry_id.trim();
     if (!id) return { error: 'entry_id is required' };

@@ -6,7 +6,7 @@ import { withPlainFile } from '../../platform/files';
 import { startOf } from '../../shared/cut-text';
 import { errorOf, FAILURES } from '../../shared/failures';
 import { codeOf } from '../../shared/values';
-import { validateVaultPath } from '../vault/files/path-validator';
+import { resolvePathToRead } from '../vault/files/path-validator';
 import { defineTool } from './define-tool';
 import { missingNote, seenFiles } from './seen-files';
 
@@ -40,10 +40,11 @@ export const readNoteContentTool = defineTool({
     ),
   }),
   parallel: true,
+  onlyReads: true,
   failsCall: true,
   fileOf: ({ path, firstLine, firstCharacter }) => ({ file: path.trim(), firstLine, firstCharacter }),
   async run({ path, firstLine = 1, firstCharacter = 1 }) {
-    const { fullPath, error } = await validateVaultPath(path);
+    const { fullPath, error } = await resolvePathToRead(path);
     if (error) return { error };
     const seen = seenFiles();
     const isWhole = firstLine <= 1 && firstCharacter <= 1;

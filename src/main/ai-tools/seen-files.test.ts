@@ -36,7 +36,10 @@ async function call(name: string, params: object) {
   const bashTool = createBashTool(window, new ShellSession(vault));
   const tools = [readNoteContentTool, writeFileTool, editFileTool, bashTool].map(callFrom(session));
   const tool = tools.find((one) => one.name === name)!;
-  const { content } = await tool.execute('1', { path: 'essay.md', ...params });
+  const { content } = await tool.execute(
+    '1',
+    name === 'bash' ? { ...params } : { path: 'essay.md', ...params },
+  );
   return JSON.parse(content[0]?.type === 'text' ? content[0].text : '');
 }
 const write = (content = 'new') => call('write_file', { content });

@@ -43,6 +43,7 @@ export const createSessionTitleTool = (getSession: () => MarigroveSessionManager
       }),
       reason: Type.String({ default: '', description: 'Brief explanation of why this title was chosen' }),
     }),
+    isAside: true,
     failure: FAILURES.titleFailed,
     run({ title: asked, reason }) {
       const title = startOf(asked.trim(), MAX_TITLE);

@@ -2,6 +2,7 @@ import { appendFileSync, existsSync, mkdtempSync, readdirSync, readFileSync } fr
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 
+import type { TObject } from 'typebox';
 import { expect, test } from 'vitest';
 import { parse } from 'yaml';
 
@@ -36,7 +37,12 @@ test('the agent makes, reads and deletes skills, each at its level', async () =>
     deleteSkillTool,
   ];
   const args = { skillId: 'x', name: 'x', description: 'x', content: 'x' };
-  for (const tool of all) expect(await call(tool, args)).toEqual({ error: 'Vault path not configured' });
+  const callWithOwn = (tool: AgentTool, sent: object) => {
+    const { properties } = tool.parameters as TObject;
+    return call(tool, Object.fromEntries(Object.entries(sent).filter(([name]) => name in properties)));
+  };
+  for (const tool of all)
+    expect(await callWithOwn(tool, args)).toEqual({ error: 'Vault path not configured' });
 
   const vault = mkdtempSync(join(tmpdir(), 'tools-'));
   setVaultPath(vault);
@@ -72,7 +78,7 @@ test('the agent makes, reads and deletes skills, each at its level', async () =>
   expect([existsSync(ofVault), dirname(backup)]).toEqual([false, join(vault, '.marigrove/backups')]);
   expect(readdirSync(backup).sort()).toEqual(['.versions', 'SKILL.md']);
   for (const tool of [deleteSkillTool, loadSkillTool, snapshotSkillTool, updateSkillTool]) {
-    expect((await call(tool, { skillId: 'tidy', content: 'x' })).error).toBe('Skill not found: tidy');
+    expect((await callWithOwn(tool, { skillId: 'tidy', content: 'x' })).error).toBe('Skill not found: tidy');
   }
 });
 

@@ -164,7 +164,9 @@ test('a risky command of a sub-agent waits for the person like one of the run it
 });
 
 test('an agent that does not finish is stopped at the turn limit', async () => {
-  const answer = await spawn({ agent_type: 'research' }, { toolCalls: [{ name: 'list_files', args: {} }] });
+  const answer = await spawn({ agent_type: 'research' }, () => ({
+    toolCalls: [{ name: 'list_files', args: { path: `${endpoint.requests.length}` } }],
+  }));
   expect(answer).toMatchObject({
     success: false,
     turns: 31,
@@ -175,7 +177,10 @@ test('an agent that does not finish is stopped at the turn limit', async () => {
 });
 
 test('an agent that reads much in many turns stays within the context window of its model', async () => {
-  endpoint.replyTo(SUBAGENTS, { toolCalls: Array(2).fill({ name: 'grep', args: {} }) });
+  endpoint.replyTo(SUBAGENTS, () => {
+    const args = { page: endpoint.requests.length };
+    return { toolCalls: Array(2).fill({ name: 'grep', args }) };
+  });
   const reader = spawnTool(undefined, [tool('grep', 'Tea. '.repeat(10_000))]);
   await reader.execute('call', { description: 'd', prompt: 'p', agent_type: 'research' });
   expect(endpoint.requests).toHaveLength(30);

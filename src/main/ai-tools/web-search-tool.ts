@@ -23,6 +23,7 @@ export const webSearchTool = defineTool({
     ),
   }),
   parallel: true,
+  onlyReads: true,
   failure: FAILURES.searchFailed,
   async run({ query, provider, request }) {
     const config = getSearchConfig();

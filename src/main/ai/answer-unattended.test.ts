@@ -257,7 +257,7 @@ test('an answer that reaches its longest length says so, outside of its code', a
   expect(JSON.stringify(session.getEntries())).toContain('cut off');
   text = '';
   await answer({ onTextDelta: (delta) => (text += delta) });
-  expect(text).toMatch(/^⚠️ The answer was cut off/);
+  expect(text).toMatch(/^⚠️ The thoughts of the model have filled the whole answer/);
 });
 
 test('an answer to a request that the service has cut says how much the model has read', async () => {

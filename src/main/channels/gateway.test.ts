@@ -154,7 +154,7 @@ test('half an answer stands apart from the notice that says why it ends there, a
 test('a chat hears from work that ends without words, and from work that is stopped before the first', async () => {
   const { model, telegram, answers } = await prepare();
   const call = { text: '', toolCalls: [{ name: 'list_files', args: { path: '.' } }] };
-  model.reply(call, { text: '' }, { text: '', ending: 'silence' });
+  model.reply(call, { text: '' }, { text: '' }, { text: '', ending: 'silence' });
   telegram.say('Save this');
   await expect.poll(answers).toEqual(['The model has finished without an answer in words.']);
   telegram.say('And this');

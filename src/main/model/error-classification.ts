@@ -21,6 +21,8 @@ const KINDS: Kind[] = [
   // Before the codes of the file system: a firewall refuses a connection with EACCES or EPERM as well.
   { ...AI_ERRORS.network, failures: [FAILURES.requestFailed], isRecordedInChinese: true },
   { ...AI_ERRORS.emptyAnswer, failures: [FAILURES.emptyAnswer] },
+  { ...AI_ERRORS.silentAfterTools, failures: [FAILURES.silentAfterTools] },
+  { ...AI_ERRORS.callLoop, failures: [FAILURES.callLoop] },
   { ...AI_ERRORS.toolsTooLong, failures: [FAILURES.toolsTooLong] },
   { ...AI_ERRORS.diskFull, keywords: ['enospc', 'edquot', 'no space left'] },
   { ...AI_ERRORS.vaultReadOnly, keywords: ['erofs', 'eacces', 'eperm', 'read-only file system'] },

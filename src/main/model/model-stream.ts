@@ -2,7 +2,7 @@ import type { AgentOptions } from '../../platform/agent';
 import { streamChat, textOfMessage, type AnswerEvent, type AssistantMessage } from '../../platform/llm';
 import { inWindowLanguage, type Sentence } from '../settings/window-language';
 import { resolveProviderConfig, type ModelSetting } from './model-access';
-import { CUT_OFF, readOnly } from './model-texts';
+import { CUT_OFF, ONLY_THOUGHTS, readOnly } from './model-texts';
 import { requestHeaders } from './request-headers';
 import { tokensReadOfLonger } from './unread-prompt';
 import { streamChatWhenReachable } from './wait-for-model';
@@ -29,9 +29,10 @@ export function modelStreamOf(
     for await (const event of events) {
       if (event.type === 'done') {
         const { message } = event;
-        const isAnswer = message.stopReason === 'stop' && textOfMessage(message).trim() !== '';
+        const hasText = textOfMessage(message).trim() !== '';
+        const isAnswer = message.stopReason === 'stop' && hasText;
         const tokensRead = isAnswer ? tokensReadOfLonger(context, message) : undefined;
-        if (message.stopReason === 'length') yield addNotice(message, CUT_OFF);
+        if (message.stopReason === 'length') yield addNotice(message, hasText ? CUT_OFF : ONLY_THOUGHTS);
         if (tokensRead) yield addNotice(message, readOnly(tokensRead));
       }
       yield event;

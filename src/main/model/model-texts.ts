@@ -8,6 +8,12 @@ export const readOnly = (tokens: number): Sentence => {
   };
 };
 
+/** "Go on" would begin the thoughts anew. */
+export const ONLY_THOUGHTS: Sentence = {
+  en: 'The thoughts of the model have filled the whole answer. Ask for a smaller part, or choose a model that thinks less.',
+  zh: '模型的思考占满了整个回答。请缩小问题范围，或换一个思考较少的模型。',
+};
+
 export const CUT_OFF: Sentence = {
   en: 'The answer was cut off here, at its longest length. Write "Go on" for the rest.',
   zh: '回答已达到最大长度，在此处中断。发送「继续」可获取其余内容。',

@@ -269,10 +269,88 @@ test('every failed call is a result from which the model can learn', async () =>
   await agent.prompt('Go');
   expect(log.filter((entry) => entry.startsWith('end'))).toEqual([
     'end broken (error): disk full',
-    'end missing (error): There is no tool named missing.',
+    'end missing (error): There is no tool named missing. The tools are: broken, read',
     'end read (error): Invalid arguments for read: must have required properties path; lines must be integer',
-    'end read (error): The arguments are no valid JSON object. If they were cut off, send less at once.',
+    expect.stringMatching(
+      /^end read \(error\): The arguments are no valid JSON object \(.*string.*\)\. JSON wants/,
+    ),
   ]);
+});
+
+test('a tool is found by its letters, and so are the arguments of one that takes no others', async () => {
+  const parameters = Type.Object({ old_text: Type.String() });
+  const asked: unknown[] = [];
+  const read = async (_id: string, args: object) => {
+    asked.push(args);
+    return { content: [] };
+  };
+  const edit = tool('edit_note', never, { parameters, isStrict: true, execute: read });
+  const foreign = tool('mcp__x__edit', never, { parameters, execute: read });
+  const args = { oldText: 'a', reason: 'r', mode: '' };
+  const { agent, log } = agentWith(
+    [
+      answer([call('EditNote', args), call('mcp__x__edit', { ...args, old_text: 'b' })]),
+      answer([call('edit_note', { old_text: 'a', overwrite: false })]),
+    ],
+    { tools: [edit, foreign] },
+  );
+  await agent.prompt('Go');
+  expect(asked).toEqual([{ old_text: 'a' }, { ...args, old_text: 'b' }]);
+  expect(log).toContain('start edit_note');
+  expect(log).toContain(
+    'end edit_note (error): Invalid arguments for edit_note: there is no overwrite. The arguments are: old_text',
+  );
+});
+
+test.each([
+  ['the same result', () => 'same', 10],
+  ['other results', () => String(Math.random()), 50],
+])('a model that repeats one call with %s is stopped', async (_, result, limit) => {
+  const { agent, asked } = agentWith(
+    Array.from({ length: 99 }, () => calls('look')),
+    {
+      tools: [tool('look', async () => result())],
+    },
+  );
+  await agent.prompt('Go');
+  expect(asked).toHaveLength(limit);
+  expect(agent.state.errorMessage).toContain('the same call again and again');
+  const results = asked[2]?.messages.filter(({ role }) => role === 'toolResult').map(textOf as never) ?? [];
+  expect(results.map((text) => String(text).includes('same result as before'))).toEqual([
+    false,
+    limit === 10,
+  ]);
+  await agent.prompt('Try once more');
+  expect(asked).toHaveLength(Math.min(2 * limit, 99 + 1));
+});
+
+test('a model that waits between its calls may repeat them', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { agent, asked } = agentWith(
+    Array.from({ length: 20 }, () => calls('wait')),
+    {
+      tools: [tool('wait', after(6000, 'not yet'))],
+    },
+  );
+  const prompt = agent.prompt('Go');
+  await vi.advanceTimersByTimeAsync(20 * 6000);
+  await prompt;
+  expect(asked).toHaveLength(21);
+  expect(agent.state.errorMessage).toBeUndefined();
+});
+
+test('a model that says nothing to the result of a tool is asked once more', async () => {
+  const silent = answer([{ type: 'thinking', thinking: 'Hm.' }]);
+  const options = { tools: [tool('read', async () => 'text')] };
+  const { agent, asked } = agentWith([calls('read'), silent, says('It says "text".')], options);
+  await agent.prompt('Go');
+  expect(asked.map(({ messages }) => messages.at(-1)?.role)).toEqual(['user', 'toolResult', 'user']);
+  expect(agent.state.messages.filter(({ role }) => role === 'user')).toHaveLength(1);
+
+  const mute = agentWith([calls('read'), silent, silent], options);
+  await mute.agent.prompt('Go');
+  expect(mute.asked).toHaveLength(3);
 });
 
 test('a failed answer runs no tools, and the prompt resolves', async () => {

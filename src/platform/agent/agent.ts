@@ -1,4 +1,5 @@
 import { FAILURES, errorOf } from '../../shared/failures';
+import { startStopwatch } from '../../shared/stopwatch';
 import { messageOf } from '../../shared/values';
 import { endsWithin } from '../../shared/wait-at-most';
 import {
@@ -14,7 +15,12 @@ import {
   type UserMessage,
 } from '../llm';
 import { fitArguments } from './fit-arguments';
+import { correctNames } from './known-names';
+import { RepeatedCalls } from './repeated-calls';
+import { isAnswerDue, isSilent, reminderOfSilence } from './silence';
+import { takeWrittenCalls } from './take-written-calls';
 import type { AgentTool, AgentToolResult } from './tool';
+import { CallFilter } from './written-calls';
 
 export interface AgentState {
   model: ModelRecord;
@@ -38,6 +44,8 @@ export interface AgentOptions extends Omit<AgentState, 'errorMessage'> {
   limitResult?: LimitResult;
   /** Timeout of each tool call: its abort signal fires, the agent itself goes on. */
   toolTimeLimitMs?: number;
+  /** Whether the model has read texts that are no longer in `messages`, as after a compaction. */
+  hasForgotten?: () => boolean;
 }
 
 /** Called before a tool runs, e.g. to ask for permission. When it blocks the call, the model reads the reason. */
@@ -75,6 +83,8 @@ export type AgentEvent =
 
 const ABORTED = 'Request was aborted';
 const NOT_RUN = 'Not run: the request ended before this call.';
+/** For the model alone. */
+const SAME_RESULT = '\n\n(The same call with the same result as before. Do something else, or answer.)';
 
 /** Grace period after an abort, in which a tool may still return its result. After it, the agent no longer waits. */
 const GRACE_MS = 250;
@@ -87,6 +97,9 @@ export class Agent {
   readonly #listeners = new Set<(event: AgentEvent) => void>();
   /** Aborts the running prompt. */
   #run: AbortController | undefined;
+  #repeated = new RepeatedCalls();
+  /** Whether the model has said nothing to the result of a tool, and is asked once more. */
+  #isReminded = false;
 
   constructor(options: AgentOptions) {
     const { model, systemPrompt, tools, messages } = options;
@@ -108,6 +121,8 @@ export class Agent {
     if (this.#run) throw new Error('The agent is still busy with its last prompt');
     const run = new AbortController();
     this.#run = run;
+    this.#repeated = new RepeatedCalls();
+    this.#isReminded = false;
     this.state.errorMessage = undefined;
     this.state.messages.push({ role: 'user', content, timestamp: Date.now() });
     try {
@@ -126,25 +141,47 @@ export class Agent {
   async #turn(stopped: AbortSignal): Promise<boolean> {
     this.#emit({ type: 'turn_start' });
     const message = await this.#askModel(stopped);
-    this.state.messages.push(message);
+    const { messages, tools } = this.state;
+    this.#isReminded = !this.#isReminded && isSilent(message) && isAnswerDue(messages, tools);
+    messages.push(message);
     this.#emit({ type: 'message_end', message });
     const toolResults = await this.#runCalls(message, stopped);
-    this.state.messages.push(...toolResults);
+    messages.push(...toolResults);
     this.#emit({ type: 'turn_end', message, toolResults });
     if (message.stopReason === 'toolUse' && stopped.aborted) {
       Object.assign(message, { stopReason: 'aborted', errorMessage: ABORTED });
+    } else if (message.stopReason === 'toolUse' && this.#repeated.isLoop) {
+      Object.assign(message, { stopReason: 'error', errorMessage: FAILURES.callLoop.text });
     }
     this.state.errorMessage = message.errorMessage;
-    return message.stopReason === 'toolUse';
+    return message.stopReason === 'toolUse' || this.#isReminded;
   }
 
   async #askModel(signal: AbortSignal): Promise<AssistantMessage> {
     const { model, systemPrompt, tools, messages } = this.state;
     if (signal.aborted) return { ...emptyAnswer(model), stopReason: 'aborted', errorMessage: ABORTED };
     const context = { systemPrompt, tools, messages: [...messages] };
+    if (this.#isReminded) context.messages.push(...reminderOfSilence(model));
+    const filter = new CallFilter();
+    const showText = (delta: string, partial: AssistantMessage) => {
+      if (delta) this.#emit({ type: 'message_update', update: { type: 'text_delta', delta, partial } });
+    };
     for await (const event of this.#options.stream(model, context, { signal })) {
-      if (event.type === 'done') return event.message;
-      this.#emit({ type: 'message_update', update: event });
+      if (event.type === 'text_delta') {
+        showText(filter.add(event.delta), event.partial);
+        continue;
+      }
+      const held = filter.release();
+      if (event.type !== 'done') {
+        showText(held, event.partial);
+        this.#emit({ type: 'message_update', update: event });
+        continue;
+      }
+      const { message } = event;
+      const isCall = takeWrittenCalls(message, this.state, this.#options.hasForgotten?.());
+      if (!isCall) showText(held, message);
+      for (const block of message.content) if (block.type === 'toolCall') correctNames(block, tools);
+      return message;
     }
     throw new Error('The stream of the model ended without a message');
   }
@@ -174,24 +211,31 @@ export class Agent {
     this.#emit({ type: 'tool_execution_start', toolCallId, toolName, args: call.arguments });
     let result: AgentToolResult;
     let isError = false;
+    const duration = startStopwatch();
     try {
-      if (!isWanted || stopped.aborted) throw new Error(NOT_RUN);
-      if (!tool) throw errorOf(FAILURES.noTool, { name: toolName });
+      if (!isWanted || stopped.aborted || this.#repeated.isLoop) throw new Error(NOT_RUN);
+      if (!tool) throw errorOf(FAILURES.noTool, { name: toolName, names: this.#toolNames() });
       result = await withGracePeriod(stopped, this.#execute(call, tool, stopped), GRACE_MS);
     } catch (error) {
       isError = true;
       const text = messageOf(error);
       result = { content: [{ type: 'text', text }], details: {} };
     }
+    const isRepeated = this.#repeated.add(toolName, call.arguments, result, duration());
     result = this.#options.limitResult?.(result, { toolCallId, toolName, callCount }) ?? result;
     this.#emit({ type: 'tool_execution_end', toolCallId, toolName, result, isError });
-    const { content, details } = result;
+    const { details } = result;
+    const content = isRepeated
+      ? [...result.content, { type: 'text' as const, text: SAME_RESULT }]
+      : result.content;
     return { role: 'toolResult', toolCallId, toolName, content, details, isError, timestamp: Date.now() };
   }
 
+  #toolNames = (): string => this.state.tools.map(({ name }) => name).join(', ');
+
   async #execute(call: ToolCallBlock, tool: AgentTool, stopped: AbortSignal): Promise<AgentToolResult> {
     if (call.partialArgs !== undefined) {
-      throw errorOf(FAILURES.brokenArguments);
+      throw errorOf(FAILURES.brokenArguments, { reason: jsonProblem(call.partialArgs) });
     }
     const args = fitArguments(tool, call.arguments);
     const verdict = await this.#options.beforeToolCall?.({ id: call.id, name: call.name, args, tool });
@@ -220,6 +264,14 @@ export class Agent {
       this.abort(); // other tools may be running in parallel, and nobody would receive their results
       throw error;
     }
+  }
+}
+
+function jsonProblem(text: string): string {
+  try {
+    return `it is a ${typeof JSON.parse(text)}`;
+  } catch (error) {
+    return messageOf(error);
   }
 }
 

@@ -3,6 +3,7 @@ import { Value } from 'typebox/value';
 
 import { FAILURES, errorOf } from '../../shared/failures';
 import { isRecord } from '../../shared/values';
+import { argumentNames, withKnownNames } from './known-names';
 import type { AgentTool } from './tool';
 
 const MAX_PROBLEMS = 5;
@@ -16,12 +17,18 @@ Format.Clear();
  * meaning is clear; other validation errors are thrown as text, so that the model can correct its call.
  */
 export function fitArguments(
-  { name, parameters, accepts = parameters }: Pick<AgentTool, 'name' | 'parameters' | 'accepts'>,
+  tool: Pick<AgentTool, 'name' | 'parameters' | 'accepts' | 'isStrict'>,
   sent: unknown,
 ): Record<string, unknown> {
-  const args = coerce(sent, accepts);
-  if (isRecord(args) && matches(args, accepts)) return args;
+  const { name, parameters, accepts = parameters } = tool;
+  const args = coerce(isRecord(sent) ? withKnownNames(tool, sent) : sent, accepts);
+  const known = argumentNames(tool);
+  const unknown = isRecord(args) && known ? Object.keys(args).filter((arg) => !known.includes(arg)) : [];
+  if (isRecord(args) && unknown.length === 0 && matches(args, accepts)) return args;
   const problems = Value.Errors(accepts, args).slice(0, MAX_PROBLEMS).map(describeProblem);
+  if (unknown.length > 0) {
+    problems.push(`there is no ${unknown.join(', ')}. The arguments are: ${known?.join(', ')}`);
+  }
   throw errorOf(FAILURES.invalidArguments, { name, reason: problems.join('; ') });
 }
 

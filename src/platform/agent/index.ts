@@ -15,4 +15,5 @@
  */
 export { Agent, type AgentEvent, type AgentOptions, type AgentState, type BeforeToolCall } from './agent';
 export { fitArguments } from './fit-arguments';
+export { endsSilently } from './silence';
 export type { AgentTool, AgentToolResult } from './tool';

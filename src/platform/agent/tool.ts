@@ -7,10 +7,21 @@ export interface AgentTool<Params = Record<string, unknown>> extends ToolDeclara
   /** JSON schema for validating calls, for a tool that accepts more than `parameters` tells the model. */
   accepts?: object;
   /**
+   * Refuses arguments that its schema does not name. Not for the tools of other programs, whose schemas may leave some out.
+   */
+  isStrict?: boolean;
+  /**
    * Runs the tool in parallel with other calls of the same answer. Only for a tool that changes nothing they could
    * depend on. All other calls run sequentially: after those before them, and before those after them.
    */
   parallel?: boolean;
+  /**
+   * Changes nothing, pays nothing and sends nothing to strangers, so that a call may also be made where it is not certain
+   * that the model means it.
+   */
+  onlyReads?: boolean;
+  /** Its result needs no answer when the model has said something with the call, as with the title of the conversation. */
+  isAside?: boolean;
   /** The folder in which a call would work, for the person who has to approve it. */
   folderOf?(params: Params): string;
   /** A copy for another agent, for a tool that keeps state, such as the working directory of a shell. */

@@ -11,6 +11,7 @@
  * Any history may be passed on as it was stored; what an endpoint would reject in it is repaired before it is sent.
  */
 export { emptyAnswer, type AnswerDelta } from './answer';
+export { parseArguments } from './arguments';
 export { checkedKey, completeChat, streamChat, type AnswerEvent, type CallOptions } from './chat';
 export { isUnreachable } from './connection';
 export {

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 
-import { Agent, type AgentTool, type BeforeToolCall } from '../../../platform/agent';
+import { Agent, endsSilently, type AgentTool, type BeforeToolCall } from '../../../platform/agent';
 import type { EventSink } from '../../../platform/desktop/types';
 import { type Message, type Usage, type UserMessage } from '../../../platform/llm';
 import { FAILURES, errorOf } from '../../../shared/failures';
@@ -27,7 +27,7 @@ import { getAutoCompactTokenThreshold } from '../../settings/config-store';
 import { limitResultsFor } from '../../tool-results/limit-tool-result';
 import { dependsOnModel, findNeedlessCompactions } from '../compaction/opened-history';
 import { RunCompaction } from '../compaction/run-compaction';
-import { buildContextFromSession, type PlainMessage } from '../context/context-messages';
+import { buildContextFromSession, isCompacted, type PlainMessage } from '../context/context-messages';
 import type { ProcessedImage } from '../context/images';
 import { withAttached } from '../context/sent-files';
 import { askThroughCompactions } from './ask-through-compactions';
@@ -171,6 +171,7 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
         isAwaited: () => activeChatRuns.isAwaited(sessionId),
       });
     }
+    if (!isUnattended && endsSilently(agent.state.messages)) throw errorOf(FAILURES.silentAfterTools);
     if (usage) reportUsage(chat, usage);
     // The answer is complete: a compaction that fails now is a notice in the window, not an error of the answer.
     await compaction.compactIfDue().catch(() => {});
@@ -209,6 +210,7 @@ function createAgent(
     limitResult: (result, call) =>
       limitResultsFor(model.contextWindow, countNextRequest(agent.state))(result, call),
     toolTimeLimitMs: TOOL_TIME_LIMIT_MS,
+    hasForgotten: () => isCompacted(agent.state.messages),
   });
   return agent;
 }

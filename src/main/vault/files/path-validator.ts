@@ -1,6 +1,7 @@
+import { existsSync } from 'node:fs';
 import { isAbsolute, relative, sep } from 'node:path';
 
-import { FAILURES } from '../../../shared/failures';
+import { FAILURES, textOf } from '../../../shared/failures';
 import { messageOf } from '../../../shared/values';
 import { appFolders } from '../../app-folders';
 import { followMovedVault, getVaultPath } from '../current-vault';
@@ -30,6 +31,19 @@ export async function validateVaultPath(relativePath: string): Promise<PathCheck
   }
 }
 
+/** Models write "/Notes/tea.md" for a note of the vault. Only a path that leads nowhere else is taken for one. */
+const isFromRoot = (path: string): boolean =>
+  /^[/\\](?![/\\])/.test(path) && !existsSync(path.split(/(?<=.)[/\\]/, 1)[0] ?? '');
+
+/** Validates a path for tools that only read in the vault. */
+export async function resolvePathToRead(rawPath: string): Promise<PathCheck> {
+  const check = await validateVaultPath(rawPath);
+  const path = rawPath.trim();
+  if (check.valid || !/^[/\\]/.test(path)) return check;
+  const inVault = await validateVaultPath(path.slice(1) || '.');
+  return inVault.valid && (isFromRoot(path) || existsSync(inVault.fullPath)) ? inVault : check;
+}
+
 /** The program's own data folder holds the settings together with their key. */
 async function allowed(path: string): Promise<PathCheck> {
   const fullPath = await asOnDisk(path);
@@ -45,5 +59,6 @@ export async function resolveToolPath(rawPath: string): Promise<PathCheck> {
   // The history of a conversation may hold full paths of a vault that has moved: a new folder would appear there.
   const path = followMovedVault(expandHome(rawPath.trim()));
   if (!path) return refused('Path is empty');
+  if (isFromRoot(path)) return refused(textOf(FAILURES.noFolderAtRoot, { path: path.slice(1) }));
   return isAbsolute(path) ? allowed(path) : validateVaultPath(path);
 }

@@ -62,7 +62,7 @@ test.each([
   ['r1tc', [{ folded: [0, 1] }, 2, 3]],
   ['r1t23e', [{ folded: [0, 1] }, 2, [3, 4], 5]],
   ['qt', [{ folded: [0] }, 1]],
-  ['r1e', [{ folded: [0, 1, 2] }]],
+  ['r1e', [{ folded: [0, 1] }, 2]],
 ])('leaves the answer of "%s" in view', (letters, items) =>
   expect(groupForFinalAnswer(group(letters)).map(lookOf)).toEqual(items),
 );

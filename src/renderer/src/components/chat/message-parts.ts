@@ -40,9 +40,15 @@ export function groupMessageParts(parts: MessagePart[]): MessageBlock[] {
 export const isGroupable = (part: MessagePart): part is ToolCallPart =>
   part.type === 'tool_call' && part.name !== 'ask_user';
 
-/** Keeps the last text and everything after it visible, and collapses the steps before it into one trace item. */
+/**
+ * Keeps the last text and everything after it visible, and collapses the steps before it into one trace item. Without a text,
+ * an error is all that a person has to read.
+ */
 export function groupForFinalAnswer(blocks: MessageBlock[]): DisplayItem[] {
-  const answerAt = blocks.findLastIndex((block) => block.type === 'single' && block.part.type === 'text');
+  const findLast = (type: MessagePart['type']) =>
+    blocks.findLastIndex((block) => block.type === 'single' && block.part.type === type);
+  const textAt = findLast('text');
+  const answerAt = textAt < 0 ? findLast('error') : textAt;
   const head = answerAt < 0 ? blocks : blocks.slice(0, answerAt);
   const { reasoning, tools } = countTrace(head);
   const isTrace = reasoning + tools > 0;

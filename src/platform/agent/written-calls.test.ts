@@ -1,0 +1,106 @@
+import { expect, test } from 'vitest';
+
+import type { AssistantMessage, Message } from '../llm';
+import { takeWrittenCalls } from './take-written-calls';
+import type { AgentTool } from './tool';
+import { CallFilter } from './written-calls';
+
+const tool = (name: string, onlyReads = false): AgentTool => ({
+  name,
+  label: name,
+  description: '',
+  parameters: {},
+  onlyReads,
+  execute: async () => ({ content: [] }),
+});
+const TOOLS = [tool('write_file'), tool('read_note', true)];
+const ARGS = { path: 'New.md', content: 'tea {and}\n"milk"' };
+const JSON_ARGS = JSON.stringify(ARGS);
+const CALL = JSON.stringify({ name: 'write_file', arguments: ARGS });
+const READ = JSON.stringify({ name: 'read_note', parameters: {} });
+const MARKED = `<tool_call>\n${CALL}\n</tool_call>`;
+
+function take(text: string, messages: Message[] = [], hasForgotten = false) {
+  const message: AssistantMessage = {
+    role: 'assistant',
+    content: [{ type: 'text', text }],
+    api: '',
+    provider: '',
+    model: '',
+    stopReason: 'stop',
+    timestamp: 0,
+  };
+  new CallFilter().add(text); // as it streams
+  takeWrittenCalls(message, { systemPrompt: 'You help.', tools: TOOLS, messages }, hasForgotten);
+  return message.content.map((block) =>
+    block.type === 'toolCall' ? [block.name, block.arguments] : block.type === 'text' && block.text,
+  );
+}
+
+test.each([
+  MARKED,
+  `<tool_call>${CALL}`,
+  `<tool_call>\n<function=write_file>\n<parameter=path>\nNew.md\n</parameter>\n<parameter=content>\n${ARGS.content}\n</parameter>\n</function>\n</tool_call>`,
+  `<tool_call>write_file\n<arg_key>path</arg_key>\n<arg_value>New.md</arg_value>\n<arg_key>content</arg_key>\n<arg_value>${ARGS.content}</arg_value>\n</tool_call>`,
+  `[TOOL_CALLS] [${CALL}]`,
+  `[TOOL_CALLS]write_file[ARGS]${JSON_ARGS}`,
+  `<|python_tag|>${CALL}<|eom_id|>`,
+  `<function=write_file>${JSON_ARGS}</function>`,
+  `<|tool_call|>[${CALL}]<|/tool_call|>`,
+  `<｜tool▁calls▁begin｜><｜tool▁call▁begin｜>function<｜tool▁sep｜>write_file\n\`\`\`json\n${JSON_ARGS}\n\`\`\`<｜tool▁call▁end｜><｜tool▁calls▁end｜>`,
+  `<|tool_calls_section_begin|><|tool_call_begin|>functions.write_file:0<|tool_call_argument_begin|>${JSON_ARGS}<|tool_call_end|><|tool_calls_section_end|>`,
+  `<function_calls>\n<invoke name="write_file">\n<parameter name="path">New.md</parameter>\n<parameter name="content">${ARGS.content}</parameter>\n</invoke>\n</function_calls>`,
+])('a call that is written as %s is made', (text) => {
+  expect(take(text)).toEqual([['write_file', ARGS]]);
+  expect(take(`Let me write it.\n\n${text}\n`)).toEqual(['Let me write it.', ['write_file', ARGS]]);
+});
+
+const said = (text: string): Message[] => [
+  {
+    role: 'toolResult',
+    toolCallId: '',
+    toolName: '',
+    content: [{ type: 'text', text: JSON.stringify({ content: text }) }],
+    isError: false,
+    timestamp: 0,
+  },
+];
+
+test.each<[string, string, Message[]?, boolean?]>([
+  ['with words behind it', `${MARKED}\nThat is how it works.`],
+  ['in a code block', `Write this:\n\`\`\`\n${MARKED}\n\`\`\``],
+  ['in a code block that never ends', `Write this:\n\`\`\`\n${MARKED}`],
+  ['in a quotation', `> ${MARKED}`],
+  ['of an unknown tool', MARKED.replace('write_file', 'format_disk')],
+  ['that was cut off', MARKED.slice(0, -20)],
+  [
+    'that was cut off in an argument',
+    '<function=write_file><parameter=path>a</parameter><parameter=con</function>',
+  ],
+  ['that stands in a note', MARKED, said(`# Prompts\n${MARKED.replaceAll('\n', ' ')}`)],
+  ['without a mark, of a tool that writes', CALL],
+  ['of a tool that writes, after a compaction', MARKED, [], true],
+])('a call %s stays a text', (_, text, messages, hasForgotten) => {
+  expect(take(text, messages, hasForgotten)).toEqual([text]);
+});
+
+test('without a mark, and after a compaction, a tool that only reads is called', () => {
+  expect(take(READ)).toEqual([['read_note', {}]]);
+  expect(take(`<tool_call>${READ}`, [], true)).toEqual([['read_note', {}]]);
+});
+
+test.each([
+  [`I look.\n${MARKED}`, 'I look.\n'],
+  [`${READ}`, ''],
+  ['{"tea": 3}', '{"tea": 3}'],
+  ['See [[Tea]], a < b and <b>c</b>.', 'See [[Tea]], a < b and <b>c</b>.'],
+  [`\`\`\`\n${MARKED}\n\`\`\`\nSo.`, `\`\`\`\n${MARKED}\n\`\`\`\nSo.`],
+])('while %j streams, %j is shown', (text, shown) => {
+  const filter = new CallFilter();
+  const pieces = text
+    .split('')
+    .map((letter) => filter.add(letter))
+    .join('');
+  expect(pieces).toBe(shown);
+  expect(pieces + filter.release()).toBe(text);
+});

@@ -1,0 +1,201 @@
+import { isRecord, textOr } from '../../shared/values';
+import { parseArguments } from '../llm';
+
+/** A tool call that a model has written as text instead of sending it as one. */
+export interface WrittenCall {
+  name: string;
+  arguments: Record<string, unknown>;
+  /** As it stands in the text. */
+  source: string;
+}
+
+export interface WrittenCalls {
+  /** The text before the calls. */
+  text: string;
+  calls: WrittenCall[];
+  /** Whether they begin with a mark of calls, and not only look like one. */
+  isMarked: boolean;
+}
+
+/**
+ * The marks that the model families put around their calls, e.g. "<tool_call>", "[TOOL_CALLS]", "<|python_tag|>" or
+ * "<function=". Servers without a parser for the model pass them on as text.
+ */
+const MARK = [
+  String.raw`<\/?(?:[a-z]+:)?(?:tool_calls?|function_calls)>`,
+  String.raw`\[\/?(?:TOOL_CALLS|ARGS)\]`,
+  String.raw`\[CALL_ID\]\w+`,
+  String.raw`<\|\/?(?:python_tag|tool_calls?\w*|eom_id|eot_id)\|>`,
+  String.raw`<｜tool▁[^｜]{1,20}｜>`,
+].join('|');
+const OPENING = new RegExp(`(?:${MARK})|<function=|<invoke name=`, 'g');
+/** What a mark may begin with, while its rest is still to come. */
+const BEGUN_MARK = /(?:<[^\s<>]{0,40}|\[[A-Z_]{0,11})$/;
+
+const MARKS = new RegExp(`(?:\\s|${MARK})*`, 'y');
+const NAME = /(?:function(?:\s|<｜tool▁sep｜>)+)?(?:functions\.)?([\w.-]+)(?::\d+)?/y;
+const TAG = /<(?:function=|invoke name=)"?([^\s">]+)"?>([^]*?)<\/(?:function|invoke)>/y;
+const PARAMETER =
+  /<parameter(?:=| name=)"?([^\s">]+)"?[^>]*>([^]*?)<\/parameter>(?=\s*(?:<parameter|$))|<arg_key>([^]*?)<\/arg_key>\s*<arg_value>([^]*?)<\/arg_value>(?=\s*(?:<arg_key>|$))/g;
+const PAIRS = /(?:\s*<arg_key>[^]*?<\/arg_key>\s*<arg_value>[^]*?<\/arg_value>)+/y;
+
+/** The calls at the end of an answer. Undefined when there are none, something follows them, or they stand in a code block. */
+export function findWrittenCalls(answer: string): WrittenCalls | undefined {
+  for (const { index } of answer.matchAll(OPENING)) {
+    const text = answer.slice(0, index);
+    const calls = isQuoted(text) ? undefined : readCalls(answer.slice(index));
+    if (calls) return { text: text.trimEnd(), calls, isMarked: true };
+  }
+  const calls = /^\s*[{[]/.test(answer) ? readCalls(answer) : undefined;
+  return calls && { text: '', calls, isMarked: false };
+}
+
+/** Whether what follows stands in a code block, in code within a line, or in a quotation. */
+function isQuoted(text: string): boolean {
+  const line = text.slice(text.lastIndexOf('\n') + 1);
+  const isInBlock = (text.match(/^ {0,3}(?:```|~~~)/gm)?.length ?? 0) % 2 === 1;
+  return isInBlock || /^(?: {4}|\t|\s*>)/.test(line) || (line.match(/`/g)?.length ?? 0) % 2 === 1;
+}
+
+/** The first key of a call without a mark. */
+const FIRST_KEYS = ['name', 'type', 'id', 'function'];
+
+/** Holds back the end of a streamed text from where a written call may begin, so that nobody sees one that will be made. */
+export class CallFilter {
+  #text = '';
+  #shown = 0;
+  #isHeld = false;
+
+  /** Returns what can be shown now. */
+  add(delta: string): string {
+    this.#text += delta;
+    return this.#isHeld ? '' : this.#showUntil(this.#endOfPlainText());
+  }
+
+  /** What was held back. The next text begins anew. */
+  release(): string {
+    const rest = this.#text.slice(this.#shown);
+    this.#text = '';
+    this.#shown = 0;
+    this.#isHeld = false;
+    return rest;
+  }
+
+  #showUntil(end: number): string {
+    const piece = this.#text.slice(this.#shown, end);
+    this.#shown = end;
+    return piece;
+  }
+
+  #endOfPlainText(): number {
+    const text = this.#text;
+    const json = this.#shown === 0 ? /^\s*(?:\[\s*)?(?:$|\{\s*(?:$|"(\w*)($|")))/.exec(text) : null;
+    if (json) {
+      const [, key = '', end] = json;
+      this.#isHeld = end === '"' && FIRST_KEYS.includes(key);
+      if (end !== '"' || this.#isHeld) return 0;
+    }
+    const added = text.slice(this.#shown);
+    for (const { index } of added.matchAll(OPENING)) {
+      const start = this.#shown + index;
+      this.#isHeld = !isQuoted(text.slice(0, start));
+      if (this.#isHeld) return start;
+    }
+    return this.#shown + (BEGUN_MARK.exec(added)?.index ?? added.length);
+  }
+}
+
+/** All calls of a text that has nothing else. */
+function readCalls(text: string): WrittenCall[] | undefined {
+  const calls: WrittenCall[] = [];
+  let at = skip(MARKS, text, 0);
+  while (at < text.length) {
+    const found = readTag(text, at) ?? readJsonCalls(text, at) ?? readNamedCall(text, at);
+    if (!found) return undefined;
+    const source = text.slice(at, found.end);
+    calls.push(...found.calls.map((call) => ({ ...call, source })));
+    at = skip(MARKS, text, found.end);
+    if (text[at] === ';' || text[at] === ',') at = skip(MARKS, text, at + 1);
+  }
+  return calls.length > 0 ? calls : undefined;
+}
+
+interface Found {
+  calls: Omit<WrittenCall, 'source'>[];
+  end: number;
+}
+
+/** `<function=NAME>…</function>`, with JSON or a tag for each argument. */
+function readTag(text: string, at: number): Found | undefined {
+  const [, name, body = ''] = matchAt(TAG, text, at) ?? [];
+  if (!name) return undefined;
+  const args = /^\s*\{/.test(body) ? parseArguments(body) : readParameters(body);
+  return args && { calls: [{ name, arguments: args }], end: TAG.lastIndex };
+}
+
+/** `{"name": NAME, "arguments": {…}}`, or a list of these. */
+function readJsonCalls(text: string, at: number): Found | undefined {
+  const end = endOfJson(text, at);
+  const wrapped = end === undefined ? undefined : parseArguments(`{"calls":${text.slice(at, end)}}`);
+  const calls = [wrapped?.calls].flat().map(asCall);
+  return end !== undefined && calls.length > 0 && calls.every((call) => call !== undefined)
+    ? { calls, end }
+    : undefined;
+}
+
+/** `NAME {…}`, or `NAME` with a pair of tags for each argument. */
+function readNamedCall(text: string, at: number): Found | undefined {
+  const [, name] = matchAt(NAME, text, at) ?? [];
+  if (!name) return undefined;
+  const start = skip(MARKS, text, NAME.lastIndex);
+  const pairs = readParameters(matchAt(PAIRS, text, start)?.[0] ?? '-');
+  if (pairs) return { calls: [{ name, arguments: pairs }], end: PAIRS.lastIndex };
+  const fence = matchAt(/```(?:json)?\s*/y, text, start)?.[0] ?? '';
+  const jsonStart = start + fence.length;
+  const end = endOfJson(text, jsonStart);
+  const args = end === undefined ? undefined : parseArguments(text.slice(jsonStart, end));
+  if (!args || end === undefined) return undefined;
+  return { calls: [{ name, arguments: args }], end: fence ? skip(/\s*```/y, text, end) : end };
+}
+
+function asCall(value: unknown): Omit<WrittenCall, 'source'> | undefined {
+  if (!isRecord(value)) return undefined;
+  const { type: _type, id: _id, ...call } = isRecord(value.function) ? value.function : value;
+  const { name, arguments: args, parameters, ...others } = call;
+  const given = args ?? parameters;
+  const parsed = typeof given === 'string' ? parseArguments(given) : given;
+  const isCall = textOr(name, '') !== '' && isRecord(parsed) && Object.keys(others).length === 0;
+  return isCall ? { name: String(name), arguments: parsed } : undefined;
+}
+
+/** Undefined when there is anything else, as an argument that was cut off. */
+function readParameters(body: string): Record<string, unknown> | undefined {
+  if (body.replace(PARAMETER, '').trim()) return undefined;
+  const pairs = Array.from(body.matchAll(PARAMETER), ([, name, value, key, other]) => [
+    (name ?? key ?? '').trim(),
+    (value ?? other ?? '').replace(/^\n|\n$/g, ''),
+  ]);
+  return Object.fromEntries(pairs);
+}
+
+/** Where the JSON object or list that begins here ends; undefined when it was cut off. */
+function endOfJson(text: string, start: number): number | undefined {
+  if (!/[{[]/.test(text.charAt(start))) return undefined;
+  const piece = /"[^"\\]*(?:\\[^][^"\\]*)*"|[{}[\]]/g;
+  piece.lastIndex = start;
+  let depth = 0;
+  for (let match = piece.exec(text); match; match = piece.exec(text)) {
+    if (match[0] === '{' || match[0] === '[') depth++;
+    if (match[0] === '}' || match[0] === ']') depth--;
+    if (depth === 0) return piece.lastIndex;
+  }
+  return undefined;
+}
+
+function matchAt(pattern: RegExp, text: string, at: number): RegExpExecArray | null {
+  pattern.lastIndex = at;
+  return pattern.exec(text);
+}
+
+const skip = (pattern: RegExp, text: string, at: number): number =>
+  at + (matchAt(pattern, text, at)?.[0].length ?? 0);
