@@ -54,7 +54,7 @@ test.runIf(existsSync('/bin/bash'))('a shell whose programs know other options',
   for (const name of ['find', 'grep']) chmodSync(join(programs, name), 0o755);
   const others = '! -path */.marigrove ! -path */.marigrove/*';
   expect(linesOf('find -Es -f a b -x -size +1 -d; find .', programs)).toEqual([
-    `-Es -f a b -x ${others} ( -size +1 -d )`,
+    `-Es -f a b -x ${others} -size +1 -d`,
     `. ${others}`,
   ]);
   expect(linesOf('grep -rl a .', programs)).toEqual(['-rl a .']);

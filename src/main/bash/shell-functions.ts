@@ -4,7 +4,7 @@ import { getShellConfig } from './bash-shell';
  * A recursive `grep` leaves out `.marigrove`, and with "-l" binary files: `grep -rl Anna . | xargs sed -i …` would rewrite
  * all conversations and damage photos. Not every `grep` has the option for it.
  */
-const GREP = String.raw`grep() (
+const GREP = `grep() (
   { set +eux; } 2>/dev/null
   IFS=" "
   recursive="(^| )(-[[:alnum:]]*[rR]|--rec|--deref|--directories=r)"
@@ -20,10 +20,10 @@ const GREP = String.raw`grep() (
 )`;
 
 /**
- * `find PATHS TESTS` as `find PATHS ! -path … ( TESTS )`. Options that hold for the whole search stay in front, or `find`
+ * `find PATHS TESTS` as `find PATHS ! -path … TESTS`, with parentheses around tests with "-o". Options that hold for the whole search stay in front, or `find`
  * would warn.
  */
-const FIND = String.raw`find() (
+const FIND = `find() (
   { set +eux; } 2>/dev/null
   IFS=" "
   if [[ $* == *.marigrove* || $1 == --* ]]; then exec find "$@"; fi
@@ -40,12 +40,13 @@ const FIND = String.raw`find() (
     front=$((front + 1))
   done
   others=(! -path "*/.marigrove" ! -path "*/.marigrove/*")
-  if [ $front = $# ]; then exec find "$@" "${'$'}{others[@]}"; fi
-  exec find "${'$'}{@:1:front}" "${'$'}{others[@]}" "(" "${'$'}{@:front+1}" ")"
+  alternatives=" (-or?|,) "
+  if [[ $* =~ $alternatives ]]; then set -- "\${@:1:front}" "(" "\${@:front+1}" ")"; fi
+  exec find "\${@:1:front}" "\${others[@]}" "\${@:front+1}"
 )`;
 
 /** What is opened for the person has to outlast the command and the program, so it gets a session of its own. */
-const XDG_OPEN = String.raw`xdg-open() {
+const XDG_OPEN = `xdg-open() {
   if ! type -P xdg-open >/dev/null; then echo "xdg-open: command not found" >&2; return 127; fi
   if [[ $1 != *:* && ! -e $1 ]]; then echo "xdg-open: $1: No such file or directory" >&2; return 2; fi
   setsid -f xdg-open "$@" </dev/null >/dev/null 2>&1 9>&-

@@ -49,7 +49,7 @@ export const WITH_WATCHDOG = String.raw`{
       ls -l /proc/[0-9]*/fd/9
       sed 's/^\([0-9]*\) (\(.*\)) . \([0-9]* [0-9]* [0-9]*\) .*/\1 \3 \2/' /proc/[0-9]*/stat
     else
-      ps -A -o pid=,ppid=,pgid=,sess=,comm=
+      ps -A -o pid= -o ppid= -o pgid= -o pgid= -o comm=
     fi
   }
   end() {
