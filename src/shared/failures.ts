@@ -494,6 +494,13 @@ export const FAILURES = {
     zh: 'AI 上次读取后，此文件已被修改，因此没有写入',
   }),
   notAFolder: row('Path is not a directory', { en: 'This is not a folder', zh: '此路径不是文件夹' }),
+  canvasNoteChanged: row(
+    'somebody has changed {path}, the note of this canvas. Read it and update the canvas before you publish it again',
+    {
+      en: 'Somebody has changed {path}, the note of this canvas, so nothing was written',
+      zh: '此画布的笔记 {path} 已被修改，因此没有写入',
+    },
+  ),
   movedSinceSeen: row(
     'this note is now {path}. Change it there. To make another one with the old name, write once more',
     {

@@ -1,6 +1,7 @@
 import { Type } from 'typebox';
 
 import { FAILURES, textOf } from '../../shared/failures';
+import type { CanvasRecord } from '../../shared/types/canvas';
 import {
   createCanvas,
   listCanvases,
@@ -16,7 +17,13 @@ import { seenFiles, type SubagentMemory } from './seen-files';
 const identifierOf = Type.String({ description: 'Canvas identifier' });
 /** Which sub-agent has made a canvas. All others are of the agents of the conversations themselves. */
 const makers = new Map<string, SubagentMemory | undefined>();
-const isOwn = (id: string) => makers.get(id) === callingSubagent();
+const isOwn = ({ id, meta }: CanvasRecord): boolean => {
+  const session = callingSession();
+  const isOfConversation =
+    meta.conversationId === (session?.getSessionId() ?? 'unknown') ||
+    (meta.conversationId === 'unknown' && session?.hasMadeCanvas(id)); // as other programs store it
+  return Boolean(isOfConversation) && makers.get(id) === callingSubagent();
+};
 /** The canvas that a call means. */
 const meant = (identifier: string) => ownIdentifier(identifier, callingSession()?.getSessionId(), isOwn);
 
@@ -25,9 +32,7 @@ async function notFound(identifier: string): Promise<object> {
   const error = textOf(FAILURES.noCanvas, { id: identifier });
   const conversationId = callingSession()?.getSessionId();
   const own = conversationId ? await listCanvases(conversationId) : [];
-  const canvases = own
-    .filter(({ id }) => isOwn(id))
-    .map(({ id, meta }) => ({ identifier: id, title: meta.title }));
+  const canvases = own.filter(isOwn).map(({ id, meta }) => ({ identifier: id, title: meta.title }));
   return { error, ...(canvases.length > 0 && { canvases }) };
 }
 

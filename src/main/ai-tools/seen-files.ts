@@ -60,10 +60,14 @@ export class SeenFiles {
     if (digest === undefined) return false;
     const known = this.memory.getSeenDigest(path);
     if (known !== undefined) return digest !== known;
-    const isMoved = this.memory.getSeenDigests().some(([, seen]) => seen === digest);
-    if (isMoved) return false;
+    if (await this.hasSeen(path)) return false; // at another path
     const changedAt = tryTo(() => statSync(path).ctimeMs) ?? 0; // also of a rename, unlike `mtimeMs`
     return Math.floor(changedAt) > this.memory.getKnownUntil(path);
+  }
+
+  async hasSeen(path: string): Promise<boolean> {
+    const digest = await readDigest(path);
+    return this.memory.getSeenDigests().some(([, seen]) => seen === digest);
   }
 
   /** Call it before reading a file, or with the text that was written: somebody may save the file right after that. */

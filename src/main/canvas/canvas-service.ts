@@ -1,38 +1,46 @@
 import { existsSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
-import { basename, dirname, join, parse, relative } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 
-import { isFileStem, numberedPath, readPlainText, writeFileAtomic } from '../../platform/files';
-import { escapeForRegExp } from '../../shared/escape-for-reg-exp';
+import {
+  FileChangedError,
+  fileState,
+  isFileStem,
+  readPlainText,
+  writeFileAtomic,
+} from '../../platform/files';
+import { errorOf, FAILURES } from '../../shared/failures';
 import { noteStemFor } from '../../shared/note-name';
 import { createTaskQueue } from '../../shared/task-queue';
 import type { CanvasCreateParams, CanvasRecord, CanvasVersionEntry } from '../../shared/types/canvas';
-import { getVaultPath } from '../vault/current-vault';
+import { getVaultPath, pathInVault } from '../vault/current-vault';
 import { backUp } from '../vault/files/back-up';
 import { changeFile } from '../vault/files/change-file';
-import { type Reader, requireSeen } from '../vault/files/require-seen';
+import type { Reader } from '../vault/files/require-seen';
 import { makeFolder } from '../vault/files/vault-folder';
-import { resolveVaultPath, safeJoinVault, withSlashes } from '../vault/files/vault-path';
-import { findProperty } from '../vault/notes/frontmatter';
-import { newNote } from '../vault/notes/note-properties';
+import { resolveVaultPath, safeJoinVault } from '../vault/files/vault-path';
+import { readBody, replaceBody } from '../vault/notes/frontmatter';
+import { keepCreationDate } from '../vault/notes/note-files';
+import { editProperties, newNote } from '../vault/notes/note-properties';
 import { canvasPath, getCanvasDir, readCanvasFile, writeCanvasFile } from './canvas-file';
-import { getCanvasVersions, getVersionContent, saveVersionSnapshot } from './canvas-versions';
+import { findCanvasNote, findFree } from './canvas-note';
+import { getCanvasVersions, getVersionContent, saveVersionSnapshot, writeSavedNote } from './canvas-versions';
 
 /** Queue: changes one canvas at a time. `changeFile` also locks the file, because other tools may edit it. */
 const enqueue = createTaskQueue();
 
-/** Tells the canvases of one agent from those that others have made for the same conversation. */
-type IsOwn = (id: string) => boolean;
-const isAnybodys: IsOwn = () => true;
+/** Tells the canvases of one agent from those of others. */
+type IsOwn = (canvas: CanvasRecord) => boolean;
+const isOf =
+  (conversationId: string): IsOwn =>
+  ({ meta }) =>
+    meta.conversationId === conversationId;
 
 /**
  * A canvas of the same conversation that has this identifier already is replaced; its versions stay. One of another
  * conversation or agent is left alone: the new one becomes "plan-2".
  */
-export const createCanvas = (
-  params: Partial<CanvasCreateParams>,
-  isOwn: IsOwn = isAnybodys,
-): Promise<CanvasRecord> =>
+export const createCanvas = (params: Partial<CanvasCreateParams>, isOwn?: IsOwn): Promise<CanvasRecord> =>
   enqueue(async () => {
     const folder = await getCanvasDir();
     const { content = '', conversationId } = params;
@@ -41,7 +49,7 @@ export const createCanvas = (
     if (!title) throw new Error('A canvas needs a title');
     if (!isFileStem(wanted)) throw new Error(`"${wanted}" cannot be the identifier of a canvas`);
     const owner = conversationId || 'unknown';
-    const { id, replaced } = await placeFor(folder, wanted, owner, isOwn);
+    const { id, replaced } = await placeFor(folder, wanted, isOwn ?? isOf(owner));
     const now = new Date().toISOString();
     const times = { createdAt: replaced?.meta.createdAt || now, updatedAt: now };
     const canvas: CanvasRecord = {
@@ -58,13 +66,13 @@ export const createCanvas = (
 export async function ownIdentifier(
   identifier: string,
   conversationId?: string,
-  isOwn: IsOwn = isAnybodys,
+  isOwn?: IsOwn,
 ): Promise<string> {
   if (!conversationId || !isFileStem(identifier)) return identifier;
   const folder = await getCanvasDir();
-  for (const mayBe of [isOwn, isAnybodys]) {
-    const { id, replaced } = await placeFor(folder, identifier, conversationId, mayBe);
-    if (replaced) return id;
+  for (const mayBe of [isOwn, isOf(conversationId)]) {
+    const { id, replaced } = mayBe ? await placeFor(folder, identifier, mayBe) : {};
+    if (id !== undefined && replaced) return id;
   }
   return identifier;
 }
@@ -92,38 +100,72 @@ export const updateCanvas = (
   });
 
 /**
- * Saves the canvas as a note. The note that it was saved as before is backed up and replaced; any other note of that name
- * stays, and the next free name is taken.
+ * Saves the canvas as a note, for the agent and for a click on its card. The note that it was saved as before gets the new
+ * text, wherever it is now; any other note of its name stays, and the next free name is taken.
  */
 export const publishCanvas = (
   identifier: string,
   targetFolder = '',
-  seen?: Reader,
-): Promise<{ publishedPath: string } | null> =>
-  enqueue(async () => {
-    const folder = await getCanvasDir();
-    const vault = getVaultPath();
-    const published = await readCanvasFile(folder, identifier);
-    if (!published) return null;
-    const { title, createdAt } = published.meta;
-    const note = await ownNotePath(notePathFor(title, vault, targetFolder), createdAt);
-    return changeFile([canvasPath(folder, identifier), note], async () => {
+  reader?: Reader,
+): Promise<{ publishedPath: string } | null> => enqueue(() => saveAsNote(identifier, targetFolder, reader));
+
+async function saveAsNote(
+  identifier: string,
+  targetFolder: string,
+  reader: Reader | undefined,
+): Promise<{ publishedPath: string } | null> {
+  const folder = await getCanvasDir();
+  const vault = getVaultPath();
+  const found = await readCanvasFile(folder, identifier);
+  if (!found) return null;
+  const wanted = notePathFor(found.meta.title, vault, targetFolder);
+  const note = await findCanvasNote(found, { vault, wanted, isFolderGiven: targetFolder !== '' });
+  if (note.isEdited && reader) await requireSeenNote(note.path, reader);
+  // Without an agent that has read it, what a person has changed stays.
+  const mayReplace = !note.isEdited || reader !== undefined;
+  if (!mayReplace && !note.hasNewText) return { publishedPath: pathInVault(note.path) };
+  const path = mayReplace ? note.path : await findFree(wanted);
+  const ifStill = fileState(path);
+  try {
+    return await changeFile([canvasPath(folder, identifier), path], async () => {
       const canvas = await readCanvasFile(folder, identifier); // again: it may have been edited while this waited
       if (!canvas) return null;
-      await requireSeen(note, seen);
-      const now = new Date().toISOString();
-      makeFolder(dirname(note), vault);
-      if (existsSync(note)) await backUp(note, vault);
-      const properties = { title, created: canvas.meta.createdAt, modified: now, tags: ['ai-output'] };
-      const text = newNote(properties, canvas.content);
-      await writeFileAtomic(note, text);
-      await seen?.remember(note, text);
-
-      const meta = { ...canvas.meta, status: 'published' as const, updatedAt: now };
+      const savedAt = new Date().toISOString();
+      const before = ifStill && (await readPlainText(path));
+      const isSame = !note.hasNewText && before && readBody(before).trim() === canvas.content.trim();
+      const text = isSame ? before : withText(before, canvas, savedAt);
+      if (text !== before) {
+        makeFolder(dirname(path), vault);
+        if (before) await backUp(path, vault);
+        await writeFileAtomic(path, text, { ifStill });
+      }
+      await writeSavedNote(canvas, { path: pathInVault(path), folder: note.folder, savedAt });
+      await (reader ? reader.remember(path, text) : keepCreationDate(path));
+      const meta = { ...canvas.meta, status: 'published' as const, updatedAt: savedAt };
       await writeCanvasFile(folder, { ...canvas, meta });
-      return { publishedPath: withSlashes(relative(vault, note)) };
+      return { publishedPath: pathInVault(path) };
     });
-  });
+  } catch (error) {
+    if (!(error instanceof FileChangedError)) throw error;
+    return saveAsNote(identifier, targetFolder, reader); // somebody has saved the note since it was read
+  }
+}
+
+/** Throws once when an agent would replace what a person has written into the note of its canvas. */
+async function requireSeenNote(note: string, reader: Reader): Promise<void> {
+  if (await reader.hasSeen(note)) return;
+  await reader.remember(note);
+  throw errorOf(FAILURES.canvasNoteChanged, { path: pathInVault(note) });
+}
+
+/** The text of the note with that of the canvas. Its other properties stay, such as the tags with which it was filed. */
+function withText(before: string | undefined, { meta, content }: CanvasRecord, now: string): string {
+  const { title, createdAt } = meta;
+  const hasProperties = before && readBody(before) !== before;
+  return hasProperties
+    ? editProperties(replaceBody(before, content), { title, modified: now })
+    : newNote({ title, created: createdAt, modified: now, tags: ['ai-output'] }, content);
+}
 
 /** The newest canvas last. */
 export async function listCanvases(conversationId: string): Promise<CanvasRecord[]> {
@@ -162,29 +204,13 @@ function freeIdentifier(folder: string): string {
   return `canvas-${time}`;
 }
 
-/** The canvas of this conversation that has the identifier, or else the first free identifier of "plan", "plan-2" and so on. */
-async function placeFor(folder: string, identifier: string, conversationId: string, isOwn: IsOwn) {
+/** The own canvas that has the identifier, or else the first free identifier of "plan", "plan-2" and so on. */
+async function placeFor(folder: string, identifier: string, isOwn: IsOwn) {
   for (let number = 1; ; number++) {
     const id = number === 1 ? identifier : `${identifier}-${number}`;
     const replaced = await readCanvasFile(folder, id);
     const isFree = !existsSync(canvasPath(folder, id));
-    if (isFree || (replaced?.meta.conversationId === conversationId && isOwn(id))) return { id, replaced };
-  }
-}
-
-/** The note of this name that the canvas was saved as, known by the date on which the canvas was created; or a free name. */
-async function ownNotePath(wanted: string, createdAt: string): Promise<string> {
-  const { dir, name: stem } = parse(wanted);
-  const ownNames = new RegExp(`^${escapeForRegExp(stem)}(?: \\d+)?\\.md$`);
-  const names = await readdir(dir).catch(() => []);
-  for (const name of [basename(wanted), ...names]) {
-    if (!createdAt || !ownNames.test(name)) continue;
-    const text = await readPlainText(join(dir, name)).catch(() => '');
-    if (findProperty(text, 'created')?.text.includes(createdAt)) return join(dir, name);
-  }
-  for (let number = 1; ; number++) {
-    const path = numberedPath(wanted, number, ' ');
-    if (!existsSync(path)) return path;
+    if (isFree || (replaced && isOwn(replaced))) return { id, replaced };
   }
 }
 

@@ -11,8 +11,8 @@ import {
   writeFileAtomic,
 } from '../../platform/files';
 import { fileTime } from '../../shared/file-time';
-import type { CanvasVersionEntry } from '../../shared/types/canvas';
-import { isRecord } from '../../shared/values';
+import type { CanvasRecord, CanvasVersionEntry } from '../../shared/types/canvas';
+import { isRecord, parseRecord, textOr } from '../../shared/values';
 import { log } from '../logging/logger';
 import { getCanvasDir } from './canvas-file';
 
@@ -45,6 +45,41 @@ export async function getVersionContent(canvasId: string, versionIndex: number):
   const { timestamp = '' } = (await getCanvasVersions(canvasId))[versionIndex] ?? {};
   if (!isFileStem(timestamp)) return null;
   return readPlainText(join(await getVersionsDir(canvasId), `${timestamp}.md`)).catch(() => null);
+}
+
+/** Every text that a canvas ever had. Versions of an earlier canvas with its identifier are not its own. */
+export async function getOwnTexts({ id, meta, content }: CanvasRecord): Promise<string[]> {
+  const folder = await getVersionsDir(id);
+  const begun = meta.createdAt.replace(/[:.]/g, '-');
+  const own = (await getCanvasVersions(id)).filter(
+    ({ timestamp }) => timestamp >= begun && isFileStem(timestamp),
+  );
+  const texts = own.map(({ timestamp }) => readPlainText(join(folder, `${timestamp}.md`)).catch(() => ''));
+  return [content, ...(await Promise.all(texts))].map((text) => text.replaceAll('\r\n', '\n').trim());
+}
+
+/** The note that a canvas was saved as. */
+interface SavedNote {
+  /** Relative to the vault, with "/". */
+  path: string;
+  /** The folder that was asked for; a person may have filed the note elsewhere since. */
+  folder: string;
+  savedAt: string;
+}
+
+const savedNotePath = async (id: string) => join(await getVersionsDir(id), 'note.json');
+
+export async function readSavedNote({ id, meta }: CanvasRecord): Promise<SavedNote | undefined> {
+  const text = await readPlainText(await savedNotePath(id)).catch(() => '');
+  const { path, folder, savedAt, canvasCreatedAt } = parseRecord(text) ?? {};
+  const isOwn = canvasCreatedAt === meta.createdAt; // not of an earlier canvas with this identifier
+  if (!isOwn || typeof path !== 'string' || typeof savedAt !== 'string') return undefined;
+  return { path, folder: textOr(folder, ''), savedAt };
+}
+
+export async function writeSavedNote({ id, meta }: CanvasRecord, note: SavedNote): Promise<void> {
+  const record = { ...note, canvasCreatedAt: meta.createdAt };
+  await writeFileAtomic(await savedNotePath(id), JSON.stringify(record, null, 2));
 }
 
 async function getVersionsDir(canvasId: string): Promise<string> {

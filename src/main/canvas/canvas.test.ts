@@ -34,9 +34,10 @@ async function call(tool: AgentTool, params: Record<string, unknown>): Promise<R
   const { content } = await tool.execute('call_1', params);
   return JSON.parse(content[0]?.type === 'text' ? content[0].text : '');
 }
+const playSession = (conversationId: string) =>
+  ({ getSessionId: () => conversationId, hasMadeCanvas: () => false }) as unknown as MarigroveSessionManager;
 /** A tool as the conversation with this id calls it. */
-const by = (conversationId: string, tool: AgentTool) =>
-  callFrom({ getSessionId: () => conversationId } as MarigroveSessionManager)(tool);
+const by = (conversationId: string, tool: AgentTool) => callFrom(playSession(conversationId))(tool);
 const create = ({ conversationId, ...params }: { conversationId?: string; [name: string]: unknown }) => {
   const tool = conversationId ? by(conversationId, createCanvasTool) : createCanvasTool;
   return call(tool, { content: 'text', ...params });
@@ -161,7 +162,7 @@ test('a canvas replaces only one of its own conversation, and only its own note'
 });
 
 test('a sub-agent replaces no canvas that another agent of the conversation has made', async () => {
-  const session = { getSessionId: () => 'a' } as MarigroveSessionManager;
+  const session = playSession('a');
   const agents = [undefined, new SubagentMemory(), new SubagentMemory()].map((memory) =>
     callFrom(session, memory),
   );
@@ -182,7 +183,7 @@ test('what a person has written into a published note is not replaced unseen', a
   await create({ title: 'Plan', identifier: 'plan' });
   await publish();
   writeFileSync(join(vault, 'Plan.md'), `${read('Plan.md')} and mine`);
-  await expect(publish()).rejects.toThrow('somebody has changed this file');
+  await expect(publish()).rejects.toThrow('somebody has changed Plan.md');
   expect(read('Plan.md')).toMatch(/and mine$/);
   expect(await publish()).toEqual({ publishedPath: 'Plan.md' });
 });
@@ -241,8 +242,8 @@ test('nothing is published outside the vault, or made without one', async () => 
 
 test('other programs can read the properties of a published document, and any title makes a name', async () => {
   for (const title of ['Market study: Q3', '市'.repeat(90), 'C #1']) {
-    await create({ title, identifier: 'plan' });
-    const { publishedPath } = await call(publishCanvasTool, { identifier: 'plan' });
+    const { identifier } = await create({ title, identifier: `plan-${title.length}` });
+    const { publishedPath } = await call(publishCanvasTool, { identifier });
     const [, properties = ''] = read(String(publishedPath)).split('---\n');
     expect(parse(properties)).toMatchObject({ title, tags: ['ai-output'] });
   }

@@ -376,6 +376,15 @@ export class MarigroveSessionManager {
     return newest?.type === 'custom' && isRecord(newest.data) ? optionalText(newest.data.digest) : undefined;
   }
 
+  hasMadeCanvas(id: string): boolean {
+    return this.getEntries().some(
+      (entry) =>
+        entry.type === 'message' &&
+        entry.message.toolName === 'create_canvas' &&
+        JSON.stringify(entry.message.content)?.includes(JSON.stringify(JSON.stringify(id)).slice(1, -1)),
+    );
+  }
+
   /** Each file that the conversation has read or written, with its digest; the newest one last. */
   getSeenDigests(): [path: string, digest: string][] {
     return this.getEntries().flatMap((entry) => {

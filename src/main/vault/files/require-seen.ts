@@ -4,6 +4,8 @@ import { errorOf, FAILURES } from '../../../shared/failures';
 export interface Reader {
   /** Whether somebody has changed a file since the agent last saw it. */
   hasChanged(path: string): Promise<boolean>;
+  /** Whether the agent has seen all that stands in a file now. */
+  hasSeen(path: string): Promise<boolean>;
   remember(path: string, written?: string): Promise<void>;
 }
 

@@ -1,0 +1,83 @@
+import { existsSync } from 'node:fs';
+import { dirname, join, relative } from 'node:path';
+
+import { numberedPath, readPlainText } from '../../platform/files';
+import { isOtherText } from '../../shared/is-other-text';
+import type { CanvasRecord } from '../../shared/types/canvas';
+import { pathInVault } from '../vault/current-vault';
+import { withSlashes } from '../vault/files/vault-path';
+import { findMovedNote } from '../vault/notes/find-moved-note';
+import { readBody } from '../vault/notes/frontmatter';
+import { moveFile } from '../vault/notes/note-files';
+import { getOwnTexts, readSavedNote } from './canvas-versions';
+
+/** The note that a canvas is saved as: it stays one note, wherever it goes. */
+export interface CanvasNote {
+  /** The note's absolute path. Nothing may be there yet. */
+  path: string;
+  /** The folder that was asked for last. */
+  folder: string;
+  /** Somebody has changed the text that was saved. */
+  isEdited: boolean;
+  /** The canvas has another text than when it was saved. */
+  hasNewText: boolean;
+}
+
+interface Place {
+  vault: string;
+  /** Where a new note would be, by the title and the target folder. */
+  wanted: string;
+  /** Whether the caller has named a folder. */
+  isFolderGiven: boolean;
+}
+
+export async function findCanvasNote(
+  canvas: CanvasRecord,
+  { vault, wanted, isFolderGiven }: Place,
+): Promise<CanvasNote> {
+  const saved = await readSavedNote(canvas);
+  const texts = await getOwnTexts(canvas);
+  const folder = isFolderGiven || !saved ? withSlashes(relative(vault, dirname(wanted))) : saved.folder;
+  const bodyOf = async (path: string) =>
+    readBody(await readPlainText(path).catch(() => ''))
+      .replaceAll('\r\n', '\n')
+      .trim();
+  const isSaved = async (path: string) => existsSync(path) && texts.includes(await bodyOf(path));
+
+  const anew = { folder, isEdited: false, hasNewText: true };
+  if (!saved) return { ...anew, path: await findFree(wanted, isSaved) };
+  const before = join(vault, saved.path);
+  const path = (await isSaved(before))
+    ? before
+    : ((await findMovedNote(before, Date.parse(saved.savedAt))) ?? before);
+  const body = await bodyOf(path);
+  if (!existsSync(path) || texts.every((text) => isOtherText(text, body))) {
+    return { ...anew, path: await findFree(wanted) }; // it was deleted, or another one has its name
+  }
+  const isEdited = !texts.includes(body);
+  const isElsewhere = folder !== saved.folder && dirname(wanted) !== dirname(path);
+  return {
+    path: isElsewhere ? await moveTo(wanted, path) : path,
+    folder,
+    isEdited,
+    hasNewText: canvas.meta.updatedAt > saved.savedAt,
+  };
+}
+
+/** Keeps the name that the note has by now, if it is free there. */
+async function moveTo(wanted: string, note: string): Promise<string> {
+  const path = await findFree(join(dirname(wanted), relative(dirname(note), note)));
+  await moveFile(pathInVault(note), pathInVault(path));
+  return path;
+}
+
+/** The first name of "Plan.md", "Plan 2.md" and so on that is free, or whose file may be taken. */
+export async function findFree(
+  wanted: string,
+  mayTake: (path: string) => Promise<boolean> = async () => false,
+): Promise<string> {
+  for (let number = 1; ; number++) {
+    const path = numberedPath(wanted, number, ' ');
+    if (!existsSync(path) || (await mayTake(path))) return path;
+  }
+}

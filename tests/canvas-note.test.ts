@@ -1,0 +1,64 @@
+import { appendFileSync, existsSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { expect, test } from 'vitest';
+
+import { startChatting, startConversation } from './support/conversation';
+
+test('a canvas stays one note, wherever a person files it and whoever writes into it', async () => {
+  const { model, app, vault } = await startChatting();
+  const talk = await startConversation(app);
+  const call = async (name: string, args: object) => {
+    model.reply({ toolCalls: [{ name, args: { identifier: 'trip', ...args } }] }, 'Done.');
+    expect(await talk.say(name)).toBeUndefined();
+    const answer = model.requests.at(-1)?.toolResults.at(-1) ?? '';
+    return answer.startsWith('{') ? JSON.parse(answer) : answer;
+  };
+  const click = async () => (await app.api('canvasPublish', 'trip'))?.publishedPath;
+  const notes = () =>
+    readdirSync(vault, { recursive: true, encoding: 'utf8' })
+      .filter((path) => path.endsWith('.md') && !path.startsWith('.'))
+      .toSorted();
+  const file = (path: string) => join(vault, path);
+  const read = (path: string) => readFileSync(file(path), 'utf8');
+
+  await call('create_canvas', { title: 'Trip', content: 'To Rome in May' });
+  expect(await click()).toBe('Trip.md');
+  expect(await call('publish_canvas', { targetFolder: 'Inbox' })).toEqual({ publishedPath: 'Inbox/Trip.md' });
+  expect(notes()).toEqual(['Inbox/Trip.md']);
+
+  // "Accept" in the inbox
+  await app.api('updateFrontmatter', 'Inbox/Trip.md', { tags: ['travel'] });
+  await app.api('moveFile', 'Inbox/Trip.md', 'Travels/Trip.md');
+  await call('update_canvas', { content: 'To Rome in May, with a hat' });
+  expect(await call('publish_canvas', { targetFolder: 'Inbox' })).toEqual({
+    publishedPath: 'Travels/Trip.md',
+  });
+  expect(notes()).toEqual(['Travels/Trip.md']);
+  expect(read('Travels/Trip.md')).toMatch(/travel[^]*with a hat$/);
+
+  // Another program renames it and sorts its properties, and another note gets its name.
+  await app.kill();
+  const linted = read('Travels/Trip.md').replace(/created: .*/, 'created: 2026-01-01');
+  writeFileSync(file('Travels/Trip.md'), linted);
+  renameSync(file('Travels/Trip.md'), file('Travels/Rome.md'));
+  await app.restart();
+  await expect.poll(() => app.api('dbGetStatus')).toMatchObject({ ready: true });
+  writeFileSync(file('Travels/Trip.md'), 'Mine: a week in Paris');
+  await call('update_canvas', { content: 'To Rome in June' });
+  expect(await click()).toBe('Travels/Rome.md');
+  expect(notes()).toEqual(['Travels/Rome.md', 'Travels/Trip.md']);
+  expect([read('Travels/Rome.md').slice(-15), read('Travels/Trip.md')]).toEqual([
+    'To Rome in June',
+    'Mine: a week in Paris',
+  ]);
+
+  appendFileSync(file('Travels/Rome.md'), ', and I bring a map');
+  expect(await click()).toBe('Travels/Rome.md');
+  await call('update_canvas', { content: 'To Rome in July' });
+  expect(await call('publish_canvas', {})).toContain('somebody has changed Travels/Rome.md');
+  expect(read('Travels/Rome.md')).toMatch(/in June, and I bring a map$/);
+  await call('update_canvas', { content: 'To Rome in July, and I bring a map' });
+  expect(await call('publish_canvas', {})).toEqual({ publishedPath: 'Travels/Rome.md' });
+  expect([notes(), existsSync(file('Trip.md'))]).toEqual([['Travels/Rome.md', 'Travels/Trip.md'], false]);
+});
