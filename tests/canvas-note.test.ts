@@ -42,9 +42,9 @@ test('a canvas stays one note, wherever a person files it and whoever writes int
   const linted = read('Travels/Trip.md').replace(/created: .*/, 'created: 2026-01-01');
   writeFileSync(file('Travels/Trip.md'), linted);
   renameSync(file('Travels/Trip.md'), file('Travels/Rome.md'));
+  writeFileSync(file('Travels/Trip.md'), 'Mine: a week in Paris');
   await app.restart();
   await expect.poll(() => app.api('dbGetStatus')).toMatchObject({ ready: true });
-  writeFileSync(file('Travels/Trip.md'), 'Mine: a week in Paris');
   await call('update_canvas', { content: 'To Rome in June' });
   expect(await click()).toBe('Travels/Rome.md');
   expect(notes()).toEqual(['Travels/Rome.md', 'Travels/Trip.md']);

@@ -96,5 +96,8 @@ export interface EndedCommand {
 /** A command of the agent has ended in the background, where nobody saw it. */
 export const COMMAND_ENDED = event<EndedCommand>('bash:command-ended');
 
+/** Where a note is now that was renamed or moved; null while a file is at its old path, and when nobody knows. */
+export const FIND_MOVED_NOTE = request<[path: string], string | null>('note:find-moved');
+
 /** Where the companion's window takes the pointer; beside these areas, clicks go to the window below. */
 export const PET_POINTER_AREAS = request<[areas: PointerArea[]], void>('pet:pointer-areas');

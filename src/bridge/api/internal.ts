@@ -1,6 +1,7 @@
 import {
   COMMAND_ENDED,
   ENQUEUE_SEND,
+  FIND_MOVED_NOTE,
   KEEP_DRAFTS,
   LANGUAGE_CHANGED,
   MEMORIES_CHANGED,
@@ -28,6 +29,7 @@ export const createInternalApi = ({ on, request }: Transport) => ({
   onScheduledJobsChanged: on(SCHEDULED_JOBS_CHANGED),
   onCommandEnded: on(COMMAND_ENDED),
   onMemoriesChanged: on(MEMORIES_CHANGED),
+  findMovedNote: request(FIND_MOVED_NOTE),
   readDrafts: request(READ_DRAFTS),
   keepDrafts: request(KEEP_DRAFTS),
   setPointerAreas: request(PET_POINTER_AREAS),

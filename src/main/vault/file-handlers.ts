@@ -1,9 +1,10 @@
+import { FIND_MOVED_NOTE } from '../../shared/internal-channels';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { assembleNoteTree } from '../../shared/note-tree';
 import { handle } from '../ipc/handle';
 import { getMainWindow } from '../ipc/main-window';
 import { log } from '../logging/logger';
-import { getVaultPath, resolve } from './current-vault';
+import { getVaultPath, pathInVault, resolve } from './current-vault';
 import { resolveObsidianImagePath } from './files/obsidian-image-resolver';
 import { validateVaultPath } from './files/path-validator';
 import { runsAsProgram } from './files/runs-as-program';
@@ -11,6 +12,7 @@ import { requireCurrentVault } from './files/vault-folder';
 import { buildFolderTree, scanFolders } from './files/vault-walk';
 import type { NoteLookup } from './note-index/note-index-types';
 import { getAllTags, getFileTypeStats, getVaultStats } from './note-index/vault-stats';
+import { findMovedNote } from './notes/find-moved-note';
 import { loadInboxFiles, moveFile, readFileContent, writeVaultFile } from './notes/note-files';
 import { buildNoteTree, readNotes, readSlice, toNode } from './notes/note-tree';
 import { updateFrontmatter } from './notes/update-frontmatter';
@@ -50,6 +52,10 @@ export function registerFileHandlers(system: FileSystemParts): void {
       ? ((await (await system.getIndexer())?.resolveNotePath(target)) ?? null)
       : null,
   );
+  handle(FIND_MOVED_NOTE, async (path) => {
+    const place = await findMovedNote(resolve(path));
+    return place === undefined ? null : pathInVault(place);
+  });
   handle(IPC_CHANNELS.GET_ALL_FOLDERS, () => scanFolders(getVaultPath()));
   handle(IPC_CHANNELS.OPEN_FILE, async (path) => {
     const file = resolve(path);

@@ -6,6 +6,7 @@ import { loadDrafts } from '../../../src/renderer/src/services/drafts';
 /** Each test begins with a page on which nothing was typed. */
 beforeEach(async () => {
   window.internal = {
+    findMovedNote: async () => null,
     readDrafts: async () => ({ vaultPath: '/vault', general: {}, ofVault: {} }),
     keepDrafts: async () => {},
     setPointerAreas: async () => {},

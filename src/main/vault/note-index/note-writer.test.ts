@@ -61,6 +61,8 @@ test('the way of a note is known that was renamed, written on and moved, also to
   writer.write([note('a.md', 'Travels/Rome in May.md', { mtime_ms: 2, file_size: 99 })]);
   writer.write([note('c.md', 'Travels/Other.md', { mtime_ms: 3 })]);
 
+  writer.write([note('b.md', 'Travels/Other.md', { mtime_ms: 4 }), note('c.md', 'City.md', { mtime_ms: 3 })]);
+
   const next = createNoteWriter(db);
   const found = ['Trip.md', 'Rome.md', 'Old/1.md', 'Old/2.md', 'New/1.md'].map((path) =>
     next.findMoved(path),
@@ -72,6 +74,7 @@ test('the way of a note is known that was renamed, written on and moved, also to
     'New/2.md',
     undefined,
   ]);
+  expect(next.findMoved('Travels/Other.md')).toBe('City.md'); // also when another note has its name at once
   expect(next.findMoved('Trip.md', 0)).toBe('Travels/Rome in May.md');
   expect(next.findMoved('Trip.md', Date.now() + 1)).toBeUndefined();
 });

@@ -1,4 +1,6 @@
 import { startOf } from '../../../shared/cut-text';
+import { isOtherText } from '../../../shared/is-other-text';
+import { startStopwatch, type Stopwatch } from '../../../shared/stopwatch';
 import type { NoteDatabase } from './database';
 import { INDEXED_VERSION, type IndexedNote } from './read-note';
 
@@ -52,6 +54,9 @@ const BEGINNING = 12;
 /** Limits what is kept to recognise moved notes. */
 const MAX_KEPT = 300_000;
 
+/** A new note counts as a deleted one that was written on only when it comes and the other goes at the same time. */
+const RENAME_MS = 5000;
+
 /**
  * By which a moved note is recognised, the surest first: of equal notes in a moved folder the name tells which is which, and
  * a note that was renamed and written on still begins as before.
@@ -64,21 +69,24 @@ const fingerprintsOf = ({ file_size, mtime_ms, name, preview, created_at }: Note
 
 /** Notes that have come or gone, by their fingerprints. */
 function createNoteMemory() {
-  const notes = new Map<string, NoteRow>();
+  const notes = new Map<string, { note: NoteRow; age: Stopwatch }>();
   return {
     /** Finds the one that is the same note at another path. It is found once: a further one is a copy. */
     take(note: NoteRow): NoteRow | undefined {
       const found = fingerprintsOf(note)
         .map((fingerprint) => notes.get(fingerprint))
-        .find((other) => other !== undefined && other.path !== note.path);
-      for (const fingerprint of found ? fingerprintsOf(found) : []) {
+        .find(
+          (other, index) => other && other.note.path !== note.path && (index < 2 || other.age() < RENAME_MS),
+        );
+      for (const fingerprint of found ? fingerprintsOf(found.note) : []) {
         if (notes.get(fingerprint) === found) notes.delete(fingerprint);
       }
-      return found;
+      return found?.note;
     },
     keep(note: NoteRow) {
       if (notes.size >= MAX_KEPT) notes.clear();
-      for (const fingerprint of fingerprintsOf(note)) notes.set(fingerprint, note);
+      const kept = { note, age: startStopwatch() };
+      for (const fingerprint of fingerprintsOf(note)) notes.set(fingerprint, kept);
     },
   };
 }
@@ -110,9 +118,9 @@ export function createNoteWriter(db: NoteDatabase): NoteWriter {
   const readEquallyLong = db
     .prepare<[string, string], string>('SELECT path FROM notes WHERE length(path) = length(?) AND path <> ?')
     .pluck();
-  const dropNote = db.prepare<[string], NoteRow>(
-    'DELETE FROM notes WHERE path = ? RETURNING rowid, path, name, file_size, mtime_ms, created_at, preview',
-  );
+  const noteRow = 'rowid, path, name, file_size, mtime_ms, created_at, preview';
+  const readNoteRow = db.prepare<[string], NoteRow>(`SELECT ${noteRow} FROM notes WHERE path = ?`);
+  const dropNote = db.prepare<[string], NoteRow>(`DELETE FROM notes WHERE path = ? RETURNING ${noteRow}`);
   const dropText = db.prepare('DELETE FROM notes_fts WHERE rowid = ?');
 
   /** A move arrives as a removal and a new note that is like it, or the other way round. */
@@ -130,9 +138,22 @@ export function createNoteWriter(db: NoteDatabase): NoteWriter {
     .prepare<[string], number | null>('SELECT max(number) FROM note_moves WHERE old_path = ?')
     .pluck();
 
+  /** A note is no longer at its path. */
+  const leave = (note: NoteRow) => {
+    const now = added.take(note);
+    if (now) {
+      putOlderDate.run(note.created_at, now.path);
+      putMove.run(note.path, now.path, Date.now());
+    }
+    removed.keep(note);
+  };
+
   const putRows = ({ row, tags, linkTargets }: IndexedNote) => {
     const { path } = row;
-    const before = readVersion.get(path) === undefined ? removed.take(row) : undefined;
+    const known = readNoteRow.get(path);
+    // Another note has taken the name of one that was renamed.
+    if (known && known.mtime_ms !== row.mtime_ms && isOtherText(known.preview, row.preview)) leave(known);
+    const before = known ? undefined : removed.take(row);
     if (before) putMove.run(before.path, path, Date.now());
     const number = putNote.get(
       before && before.created_at < row.created_at ? { ...row, created_at: before.created_at } : row,
@@ -152,12 +173,7 @@ export function createNoteWriter(db: NoteDatabase): NoteWriter {
     const note = dropNote.get(path);
     if (!note) return;
     dropText.run(note.rowid);
-    const now = added.take(note);
-    if (now) {
-      putOlderDate.run(note.created_at, now.path);
-      putMove.run(path, now.path, Date.now());
-    }
-    removed.keep(note);
+    leave(note);
   };
   const writeAtOnce = db.transaction(write);
   return {

@@ -39,8 +39,10 @@ export async function syncNotes(
   );
   const isForced = readMeta(db, 'need_meta_rescan') === '1';
   const isReadAgain = hasNewRules(db);
-  const changed =
+  const toRead =
     isForced || isReadAgain ? onDisk : onDisk.filter((path) => hasChanged(vaultPath, path, known.get(path)));
+  // New notes come last: they may be old ones whose names others have taken.
+  const changed = toRead.toSorted((a, b) => Number(known.has(b)) - Number(known.has(a)));
   const present = new Set(onDisk);
   const gone = [...known.keys()].filter((path) => !present.has(path));
   const keepsText = ({ row }: IndexedNote) =>

@@ -46,30 +46,22 @@ test('a chosen folder and its note are followed when it is renamed, and not when
 
 test('a chosen note that gets another name in its folder is followed, and a deleted one is not replaced', async () => {
   let tell: (event: VaultFileEvent) => void = () => {};
-  const disk = [
-    { name: 'other.md', path: 'A/other.md', type: 'note' as const, mtime: 3000.9 },
-    { name: 'new.md', path: 'A/new.md', type: 'note' as const, mtime: 1000.5 }, // the index keeps whole milliseconds
-  ];
-  vi.stubGlobal('api', {
-    onVaultFileEvent: (listener: typeof tell) => void (tell = listener),
-    getNoteTree: async ({ paths }: { paths: string[] }) => disk.filter(({ path }) => paths.includes(path)),
-  });
+  const noteOf = (name: string) => ({ name, path: `A/${name}`, type: 'note' as const });
+  vi.stubGlobal('api', { onVaultFileEvent: (listener: typeof tell) => void (tell = listener) });
+  window.internal.findMovedNote = async (path) => (path === 'A/old.md' ? 'A/new.md' : null);
   const send = (type: VaultFileEvent['type'], path: string) =>
     act(async () => tell({ type, path, itemType: 'file' }));
-  const old = { name: 'old.md', path: 'A/old.md', type: 'note' as const, mtime: 1000 };
   const { result, rerender } = renderHook(({ tree }) => useChosenPath(tree), {
-    initialProps: { tree: assembleNoteTree([old]) },
+    initialProps: { tree: assembleNoteTree([noteOf('old.md')]) },
   });
   act(() => result.current[1]('A/old.md'));
 
-  await send('create', 'A/other.md');
   await send('create', 'A/new.md');
   await send('delete', 'A/old.md');
-  rerender({ tree: assembleNoteTree(disk) });
+  rerender({ tree: assembleNoteTree([noteOf('new.md'), noteOf('other.md')]) });
   expect(result.current[0]).toBe('A/new.md');
 
-  await send('create', 'A/other.md');
   await send('delete', 'A/new.md');
-  rerender({ tree: assembleNoteTree(disk.slice(0, 1)) });
+  rerender({ tree: assembleNoteTree([noteOf('other.md')]) });
   expect(result.current[0]).toBe('A/new.md'); // no longer in the tree, so the preview is empty
 });

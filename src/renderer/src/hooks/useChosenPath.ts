@@ -1,10 +1,7 @@
-import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useCallback, useEffect, useEffectEvent, useState } from 'react';
 
 import { findNode } from '../../../shared/note-tree';
 import type { NoteTreeNode, VaultFileEvent } from '../../../shared/types/notes';
-
-/** A renamed note is reported as a new one first, and 300 to 400 ms later as the deletion of the old one. */
-const RENAME_MS = 1000;
 
 interface Choice {
   /** Where it has been since it was chosen, the last place last; empty when nothing is chosen. */
@@ -19,7 +16,6 @@ interface Choice {
 export function useChosenPath(tree: NoteTreeNode[] | null) {
   const [{ places, movedTo }, setChoice] = useState<Choice>({ places: [] });
   const choose = useCallback((path: string | null) => setChoice({ places: path === null ? [] : [path] }), []);
-  const created = useRef<{ path: string; at: number }[]>([]);
 
   // The events come before the new tree. Once it has come, the new place counts, also when it is deleted after that.
   const path = places.at(-1) ?? null;
@@ -30,17 +26,13 @@ export function useChosenPath(tree: NoteTreeNode[] | null) {
 
   const follow = useEffectEvent((event: VaultFileEvent) => {
     if (!chosen) return;
-    const moveTo = (target: string | undefined) => {
+    const moveTo = (target: string | null | undefined) => {
       // Unless another has been chosen meanwhile.
       if (target) setChoice((now) => (now.places === places ? { places, movedTo: target } : now));
     };
     moveTo(targetOf(chosen, event));
-    const now = performance.now();
-    created.current = created.current.filter(({ at }) => now - at < RENAME_MS);
-    if (event.type === 'create') created.current.push({ path: event.path, at: now });
-    if (event.type !== 'delete' || event.path !== chosen || !tree) return;
-    const paths = created.current.map((one) => one.path).filter((one) => one.endsWith('.md'));
-    void findRenamed(findNode(tree, chosen), paths).then(moveTo, () => {});
+    const isGone = event.type === 'delete' && event.path === chosen;
+    if (isGone) window.internal.findMovedNote(chosen).then(moveTo, () => {}); // it may only have another name
   });
   useEffect(() => window.api.onVaultFileEvent((event) => follow(event)), []);
   return [chosen, choose, places] as const;
@@ -51,12 +43,4 @@ function targetOf(chosen: string, { type, path, oldPath = '' }: VaultFileEvent):
   if (type !== 'move' || !`${oldPath}/`.startsWith(`${chosen}/`)) return undefined;
   const inside = oldPath.slice(chosen.length);
   return path.endsWith(inside) ? path.slice(0, path.length - inside.length) : undefined;
-}
-
-/** The one of some new notes that is a deleted note with another name: a rename keeps the time of the last change. */
-async function findRenamed(note: NoteTreeNode | undefined, created: string[]): Promise<string | undefined> {
-  if (!note?.mtime || created.length === 0) return undefined;
-  const mtime = Math.floor(note.mtime);
-  const notes = await window.api.getNoteTree({ paths: created });
-  return notes.find((one) => Math.floor(one.mtime ?? 0) === mtime)?.path;
 }

@@ -14,7 +14,7 @@ import {
   isOutputCall,
 } from './deliverables';
 import { getShownId, type OpenConversation, useShownConversation } from './open-conversations';
-import { moveFilePreview, refreshChangedPreview } from './useFilePreviewState';
+import { hasFilePreview, moveFilePreview, refreshChangedPreview } from './useFilePreviewState';
 
 /** The deliverables of the conversation on screen; the list keeps its identity until one is added or moved. */
 export function useDeliverables(): Deliverable[] {
@@ -79,6 +79,18 @@ const noMoves = (): MovedFiles => ({ to: new Map(), from: new Map() });
 /** The maps are changed in place, in a new object each time: a folder of thousands of files may be renamed. */
 const useMovedFiles = create(noMoves);
 
+/** The path of a note that may have been renamed since. Its deliverables and its open preview follow it from then on. */
+export async function findPresentPath(path: string): Promise<string> {
+  const moved = await window.internal.findMovedNote(path).catch(() => null);
+  if (moved === null) return path;
+  useMovedFiles.setState(
+    (known) => recordMove(known, { type: 'move', itemType: 'file', path: moved, oldPath: path }),
+    true,
+  );
+  moveFilePreview(path, moved);
+  return moved;
+}
+
 /**
  * Updates the paths of deliverables and of open previews when their files are moved, and the text of the preview when
  * its file changes. The returned function unsubscribes.
@@ -88,6 +100,7 @@ export function followFiles(): () => void {
     useMovedFiles.setState((moved) => recordMove(moved, event), true);
     if (event.type === 'move' && event.oldPath) moveFilePreview(event.oldPath, event.path);
     if (event.type !== 'delete') refreshChangedPreview(event.path);
+    else if (hasFilePreview(event.path)) void findPresentPath(event.path); // a renamed note counts as deleted
   });
   return () => {
     unsubscribe();

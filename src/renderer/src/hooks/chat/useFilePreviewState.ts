@@ -26,8 +26,9 @@ const NOTHING_OPEN: FilePreviewState = {
 /** The store of the preview tabs beside the conversation: files and web pages. */
 export const useFilePreviewState = create<FilePreviewState>(() => NOTHING_OPEN);
 
-export const openFilePreview = (filePath: string): void =>
-  open({ filePath, fileName: filePath.split(/[/\\]/).at(-1) || filePath });
+export const openFilePreview = (filePath: string): void => open({ filePath, fileName: nameOfFile(filePath) });
+
+const nameOfFile = (path: string): string => path.split(/[/\\]/).at(-1) || path;
 
 export const openWebPreview = (url: string): void =>
   open({ filePath: url, fileName: (URL.canParse(url) && new URL(url).hostname) || url, kind: 'web', url });
@@ -41,14 +42,17 @@ function open(tab: PreviewTab): void {
   }));
 }
 
+export const hasFilePreview = (path: string): boolean =>
+  useFilePreviewState.getState().previewTabs.some(({ filePath }) => filePath === path);
+
 /** Lets the tab of a moved file follow it. */
 export function moveFilePreview(from: string, to: string): void {
   const { previewTabs, activePreviewFile } = useFilePreviewState.getState();
-  if (!previewTabs.some(({ filePath }) => filePath === from)) return;
+  if (!hasFilePreview(from)) return;
   useFilePreviewState.setState({
     previewTabs: previewTabs
       .filter(({ filePath }) => filePath !== to)
-      .map((tab) => (tab.filePath === from ? { ...tab, filePath: to } : tab)),
+      .map((tab) => (tab.filePath === from ? { ...tab, filePath: to, fileName: nameOfFile(to) } : tab)),
     activePreviewFile: activePreviewFile === from ? to : activePreviewFile,
   });
 }

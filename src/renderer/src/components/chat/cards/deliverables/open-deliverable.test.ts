@@ -7,16 +7,15 @@ import type { Deliverable } from '../../../../../../shared/types/deliverables';
 import { openDeliverable, showDeliverableInFolder } from './open-deliverable';
 
 let files: Record<string, string>;
-let canvas: string;
 let bridge: ReturnType<typeof playBridge>;
 const preview = vi.fn<(path: string) => void>();
 
 beforeEach(() => {
+  window.internal.findMovedNote = async () => null;
   files = {};
-  canvas = 'First';
   preview.mockClear();
   bridge = playBridge({
-    canvasRead: async () => ({ content: canvas }) as never,
+    canvasRead: async () => ({ content: 'x' }) as never,
     readFileContent: async (path) =>
       path in files ? { content: files[path] ?? '' } : { content: '', error: 'ENOENT: no such file' },
     writeFile: async (path, text) => void (files[path] = text),
@@ -52,34 +51,45 @@ test.each<[string, Partial<Deliverable>, string]>([
   expect(done.join() || 'nothing').toBe(expected);
 });
 
-test('a canvas is written anew at each click, but never over what a person wrote', async () => {
-  files['Plan.md'] = 'Mine';
-  const plan = deliverable({ source: 'canvas', sourceRef: `canvas-${++count}` });
-  await openDeliverable(plan, preview);
-  canvas = 'Second';
-  await openDeliverable(plan, preview);
-  expect(files).toEqual({ 'Plan.md': 'Mine', 'Plan 2.md': 'Second' });
-
-  files['Plan 2.md'] = 'Second, with my remarks';
-  canvas = 'Third';
-  await openDeliverable(plan, preview);
-  expect(files).toEqual({
-    'Plan.md': 'Mine',
-    'Plan 2.md': 'Second, with my remarks',
-    'Plan 3.md': 'Third',
-  });
-  expect(preview.mock.calls).toEqual([['Plan 2.md'], ['Plan 2.md'], ['Plan 3.md']]);
+test('a click on a canvas opens the note that it is saved as', async () => {
+  bridge.play({ canvasPublish: async (id) => ({ publishedPath: `Filed/${id}.md` }) });
+  await openDeliverable(deliverable({ source: 'canvas', sourceRef: 'plan', content: 'Old' }), preview);
+  expect([preview.mock.calls, files]).toEqual([[['Filed/plan.md']], {}]);
 });
 
-test.each<[title: string, path: string, source?: Deliverable['source']]>([
+test('a declared text is written once, but never over what a person wrote, and is found where it was filed', async () => {
+  files['Plan.md'] = 'Mine';
+  const plan = deliverable({ content: 'First' });
+  await openDeliverable(plan, preview);
+  await openDeliverable(plan, preview);
+  expect(files).toEqual({ 'Plan.md': 'Mine', 'Plan 2.md': 'First' });
+
+  files = { 'Plan.md': 'Mine', 'Filed/Plan.md': 'First, with my remarks' };
+  window.internal.findMovedNote = async (path) => (path === 'Plan 2.md' ? 'Filed/Plan.md' : null);
+  await openDeliverable(plan, preview);
+  expect(Object.keys(files)).toEqual(['Plan.md', 'Filed/Plan.md']);
+  expect(preview.mock.calls).toEqual([['Plan 2.md'], ['Plan 2.md'], ['Filed/Plan.md']]);
+});
+
+test('a note that was renamed is opened and shown at its present place', async () => {
+  window.internal.findMovedNote = async (path) => (path === 'Trip.md' ? 'Trip to Rome.md' : null);
+  const trip = deliverable({ source: 'file', sourceRef: 'Trip.md' });
+  await openDeliverable(trip, preview);
+  await showDeliverableInFolder(trip);
+  expect([preview.mock.calls, bridge.callsOf('showItemInFolder')]).toEqual([
+    [['Trip to Rome.md']],
+    [['Trip to Rome.md']],
+  ]);
+});
+
+test.each([
   ['../../Secrets/Plan.md', 'Plan.md'],
   ['C:\\Temp\\a:b?.html', 'a-b-.html'],
   ['.hidden', 'hidden'],
   ['Report of ../', 'Untitled'],
-  ['Pros/Cons.md', 'Pros-Cons.md', 'canvas'],
   [`${'长'.repeat(200)}.md`, `${'长'.repeat(70)}.md`],
-])('the file of "%s" is %s', async (title, path, source = 'inline') => {
-  await showDeliverableInFolder(deliverable({ title, content: title, source }));
+])('the file of "%s" is %s', async (title, path) => {
+  await showDeliverableInFolder(deliverable({ title, content: title }));
   expect(Object.keys(files)).toEqual([path]);
   expect(bridge.callsOf('showItemInFolder')).toEqual([[path]]);
 });

@@ -1,4 +1,5 @@
 import type { Deliverable } from '../../../../../../shared/types/deliverables';
+import { findPresentPath } from '../../../../hooks/chat/useDeliverables';
 import { setPreviewRefreshTrigger } from '../../../../hooks/chat/useFilePreviewState';
 import { createLogger } from '../../../../lib/logger';
 import { openFile, showInFolder } from '../../../../lib/open-outside';
@@ -22,9 +23,10 @@ export async function openDeliverable(
   const { source, sourceRef, type } = deliverable;
   try {
     if (source === 'file' && sourceRef) {
-      const isReadable = PREVIEW_IN_APP.has(type) && !BINARY_DOCUMENT.test(sourceRef);
-      if (onOpenFilePreview && isReadable) onOpenFilePreview(sourceRef);
-      else await openFile(sourceRef);
+      const file = await findPresentPath(sourceRef);
+      const isReadable = PREVIEW_IN_APP.has(type) && !BINARY_DOCUMENT.test(file);
+      if (onOpenFilePreview && isReadable) onOpenFilePreview(file);
+      else await openFile(file);
     } else {
       const path = await writeOwnFile(deliverable);
       if (!path) return;
@@ -41,7 +43,8 @@ export async function openDeliverable(
 export async function showDeliverableInFolder(deliverable: Deliverable): Promise<void> {
   const { source, sourceRef } = deliverable;
   try {
-    const path = source === 'file' && sourceRef ? sourceRef : await writeOwnFile(deliverable);
+    const isFile = source === 'file' && sourceRef;
+    const path = await (isFile ? findPresentPath(sourceRef) : writeOwnFile(deliverable));
     if (path) await showInFolder(path);
   } catch (error) {
     log.warn('A deliverable could not be shown in its folder:', error);
@@ -50,13 +53,8 @@ export async function showDeliverableInFolder(deliverable: Deliverable): Promise
 
 /** Writes a deliverable that is no file yet (inline text or a canvas) to the vault; undefined when it has no text. */
 async function writeOwnFile(deliverable: Deliverable): Promise<string | undefined> {
-  const text = await textOf(deliverable);
-  return text ? writeDeliverableFile(deliverable, text) : undefined;
-}
-
-async function textOf({ content, source, sourceRef }: Deliverable): Promise<string> {
-  if (content) return content;
-  if (source !== 'canvas' || !sourceRef) return '';
-  const canvas = await window.api.canvasRead(sourceRef).catch(() => null);
-  return canvas?.content ?? '';
+  const { content, source, sourceRef = '' } = deliverable;
+  const canvas = source === 'canvas' ? await window.api.canvasRead(sourceRef).catch(() => null) : null;
+  if (canvas?.content) return (await window.api.canvasPublish(sourceRef))?.publishedPath;
+  return content ? writeDeliverableFile(deliverable, content) : undefined;
 }

@@ -23,6 +23,9 @@ export async function writeDeliverableFile(deliverable: Deliverable, text: strin
     const isMissing = error?.includes('ENOENT') ?? false;
     const isOwn = !error && (content === text || (path === own?.path && content === own.text));
     if (!isMissing && !isOwn) continue;
+    const moved = isMissing ? await window.internal.findMovedNote(path) : null;
+    if (moved !== null && (path === own?.path || (await window.api.readFileContent(moved)).content === text))
+      return moved;
     if (content !== text || isMissing) await window.api.writeFile(path, text);
     written.set(key, { path, text });
     return path;
@@ -30,9 +33,9 @@ export async function writeDeliverableFile(deliverable: Deliverable, text: strin
   throw new Error(`No free name for "${deliverable.title}"`);
 }
 
-/** "Plan.md", "Plan 2.md", "Plan 3.md" and so on. Only the title of a canvas is never a path: "Pros/Cons". */
-function* namesFor({ title, source }: Deliverable): Generator<string> {
-  const name = noteNameFor(source === 'canvas' ? title : title.slice(title.search(/[^/\\]*$/)));
+/** "Plan.md", "Plan 2.md", "Plan 3.md" and so on. */
+function* namesFor({ title }: Deliverable): Generator<string> {
+  const name = noteNameFor(title.slice(title.search(/[^/\\]*$/)));
   const [, stem = name, ending = ''] = /^(.+?)(\.\w{1,10})?$/.exec(name) ?? [];
   const start = startOf(stem, MAX_STEM_LENGTH).trim();
   yield `${start}${ending}`;
