@@ -15,7 +15,14 @@ import { isVaultMissing } from '../vault/files/vault-folder';
 import { withdrawText } from './consolidation/extract-buffer';
 import { deletionsOf, listVersion, loadStore, updateItems } from './memory-list';
 import { refreshAggregatesSoon } from './notes/aggregate-notes';
-import { hasNewerText, hasOtherText, isNoteNewer, isRewritten, withNote } from './notes/compare-notes';
+import {
+  hasNewerText,
+  hasOtherText,
+  isNoteNewer,
+  isRewritten,
+  withConflictCopy,
+  withNote,
+} from './notes/compare-notes';
 import { asInNote } from './notes/memory-files';
 import {
   changeNoteId,
@@ -427,7 +434,7 @@ function takeInNote(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | 
     return writeRow(db, withConflictCopies(withNote(row, note, isEdited)));
   }
   if (row && isConflictCopy(path, note) && isCorrectionOf(row, note)) {
-    const joined = isNoteNewer(note, row) ? writeRow(db, withNote(row, note)) : undefined;
+    const joined = isNoteNewer(note, row) ? writeRow(db, withConflictCopy(row, note)) : undefined;
     removeConflictCopy(row.id, path);
     return joined;
   }
@@ -449,7 +456,7 @@ const withConflictCopies = (entry: MemoryEntry): MemoryEntry =>
   notesOf(entry.id).reduce((joined, path) => {
     const note = readEntryFile(path);
     const isOther = note?.id === entry.id && isConflictCopy(path, note) && !isRewritten(note);
-    return isOther ? withNote(joined, note) : joined;
+    return isOther ? withConflictCopy(joined, note) : joined;
   }, entry);
 
 /** Whether a note is another version of the memory's text, and not one of two corrections, which both stay. */

@@ -27,9 +27,16 @@ import {
 import { IPC_CHANNELS as CHANNELS } from '../../shared/ipc-channels';
 import { saveMemoryTool } from '../ai-tools/memory-tools';
 import { memoryPinnedSection } from '../system-prompt/sections/memory-pinned';
+import { refreshNotes } from './memories';
 import { getMemoryDir } from './notes/memory-notes';
 import { isWatchingNotes } from './notes/watch-notes';
-import { getMemorySummaries, listShownEntries, memoryPathOf, upsertMemorySummary } from './store/memory-db';
+import {
+  getMemorySummaries,
+  listShownEntries,
+  memoryPathOf,
+  promoteMemoryToPinned,
+  upsertMemorySummary,
+} from './store/memory-db';
 import { computeContentHash } from './store/memory-entry-utils';
 import { memoryThread, onMemoryDamage } from './store/memory-thread';
 
@@ -217,6 +224,21 @@ test.each(['open', 'closed'])(
     expect(memory.notes()).toEqual([]);
   },
 );
+
+test('of a note that a sync service has put aside the corrected text counts, and the memory stays pinned', async () => {
+  const memory = await openMemory();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
+  const note = memory.read(`general/${nameOf('Likes tea')}`);
+  promoteMemoryToPinned(memory.db, 'a');
+  await refreshNotes(memory.db, ['a']);
+  await expect.poll(isWatchingNotes).toBe(true);
+  await sleep(300); // its first scan
+  const name = nameOf('Likes tea').replace('.md', '.sync-conflict-20270101-120000-ABC.md');
+  writeFileSync(join(memory.folder, 'general', name), note.replace('\nLikes tea\n', '\nLikes rum\n'));
+  await expect.poll(list).toEqual([['a', 'Likes rum', true]]);
+  expect(memory.entry('a')).toMatchObject({ state: 'pinned', layer: 'pinned' });
+  await expect.poll(memory.notes).toEqual([`general/${nameOf('Likes rum')}`]);
+});
 
 test('a change counts as the newest, though the computer that made the last one has a clock that is ahead', async () => {
   const memory = await openMemory();

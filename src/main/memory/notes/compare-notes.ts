@@ -1,7 +1,7 @@
 import { timeAfter } from '../../../shared/time-after';
 import type { MemoryEntry } from '../../../shared/types/memory';
 import { RECALL_GAIN } from '../store/memory-db';
-import { computeContentHash } from '../store/memory-entry-utils';
+import { computeContentHash, withText } from '../store/memory-entry-utils';
 import { asInNote } from './memory-files';
 
 /**
@@ -65,6 +65,12 @@ export function withNote(
     // Not `updated_at`: the text alone was changed, and another computer may have switched the memory off before.
     content_updated_at: isEdited && isOlder ? timeAfter(row.content_updated_at) : content_updated_at,
   };
+}
+
+/** The same for a version that a sync service has put aside. A person has written its text, but not unpinned the memory. */
+export function withConflictCopy(row: MemoryEntry, note: MemoryEntry): MemoryEntry {
+  const { content, content_updated_at } = withNote(row, note);
+  return withText(withNote(row, { ...note, content: asInNote(row.content) }), content, content_updated_at);
 }
 
 const isPromoted = ({ state, layer }: MemoryEntry): boolean => state === 'pinned' && layer === 'pinned';

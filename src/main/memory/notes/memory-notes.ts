@@ -84,10 +84,10 @@ export const isEarlierNote = (folder: string, path: string, note: MemoryEntry, r
   path !== join(folder, entryToRelPath(row));
 
 /**
- * The end of a name that only a sync service gives, when two computers have changed a file: "….sync-conflict-….md",
- * "… (conflicted copy).md", "… 2.md". People get "… copy.md" and "… (copy).md".
+ * What only a sync service writes into a name, when two computers have changed a file: "….sync-conflict-….md" or
+ * "… (conflicted copy).md". A person who copies a note gets "… copy.md" or "… (1).md".
  */
-const CONFLICT = /conf?li[ck]t|konflikt|冲突|衝突|競合|^ \(?\d+\)?$/i;
+const CONFLICT = /confli|konflikt|冲突|衝突|競合/i;
 
 /** Whether a sync service has put another version of a memory's note beside it. Its name begins with that of the note. */
 export function isConflictCopy(path: string, { content_hash }: MemoryEntry): boolean {
