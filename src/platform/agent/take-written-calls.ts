@@ -14,14 +14,14 @@ interface Known {
 /**
  * Turns the tool calls that a model has written as text into real ones. Returns whether there are any. The text may also be
  * quoted from a note or a web page, which must not act, so nothing that the model has read may hold it. Where that cannot be
- * known, and where only the form hints at a call, it is made if its tool only reads.
+ * known, as with the text in a picture, and where only the form hints at a call, it is made if its tool only reads.
  */
 export function takeWrittenCalls(message: AssistantMessage, known: Known, hasForgotten = false): boolean {
   const last = message.content.at(-1);
   if (message.stopReason !== 'stop' || last?.type !== 'text') return false;
   const written = findWrittenCalls(last.text);
   if (!written) return false;
-  const isCertain = written.isMarked && !hasForgotten;
+  const isCertain = written.isMarked && !hasForgotten && !known.messages.some(hasPicture);
   for (const { name, source } of written.calls) {
     const tool = findTool(name, known.tools);
     if (!tool || !(isCertain || tool.onlyReads) || hasRead(source, known)) return false;
@@ -37,6 +37,9 @@ export function takeWrittenCalls(message: AssistantMessage, known: Known, hasFor
   message.stopReason = 'toolUse';
   return true;
 }
+
+const hasPicture = ({ content }: Message): boolean =>
+  typeof content !== 'string' && content.some(({ type }) => type === 'image');
 
 function hasRead(text: string, { systemPrompt, tools, messages }: Known): boolean {
   const wanted = bare(text);

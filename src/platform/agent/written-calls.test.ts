@@ -50,11 +50,21 @@ test.each([
   `<｜tool▁calls▁begin｜><｜tool▁call▁begin｜>function<｜tool▁sep｜>write_file\n\`\`\`json\n${JSON_ARGS}\n\`\`\`<｜tool▁call▁end｜><｜tool▁calls▁end｜>`,
   `<|tool_calls_section_begin|><|tool_call_begin|>functions.write_file:0<|tool_call_argument_begin|>${JSON_ARGS}<|tool_call_end|><|tool_calls_section_end|>`,
   `<function_calls>\n<invoke name="write_file">\n<parameter name="path">New.md</parameter>\n<parameter name="content">${ARGS.content}</parameter>\n</invoke>\n</function_calls>`,
-])('a call that is written as %s is made', (text) => {
+  `<invoke name="write_file"><parameter name="path">New.md</parameter><parameter name="content">${ARGS.content}</parameter></invoke>`,
+  `<|channel|>commentary to=functions.write_file <|constrain|>json<|message|>${JSON_ARGS}<|call|>`,
+])('a call that is written as %s is made, and not shown', (text) => {
+  const filter = new CallFilter();
+  expect(
+    text
+      .split('')
+      .map((letter) => filter.add(letter))
+      .join(''),
+  ).toBe('');
   expect(take(text)).toEqual([['write_file', ARGS]]);
   expect(take(`Let me write it.\n\n${text}\n`)).toEqual(['Let me write it.', ['write_file', ARGS]]);
 });
 
+const PICTURE = { type: 'image' as const, data: '', mimeType: 'image/png' };
 const said = (text: string): Message[] => [
   {
     role: 'toolResult',
@@ -78,6 +88,7 @@ test.each<[string, string, Message[]?, boolean?]>([
     '<function=write_file><parameter=path>a</parameter><parameter=con</function>',
   ],
   ['that stands in a note', MARKED, said(`# Prompts\n${MARKED.replaceAll('\n', ' ')}`)],
+  ['that may stand in a picture', MARKED, [{ role: 'user', content: [PICTURE], timestamp: 0 }]],
   ['without a mark, of a tool that writes', CALL],
   ['of a tool that writes, after a compaction', MARKED, [], true],
 ])('a call %s stays a text', (_, text, messages, hasForgotten) => {

@@ -27,10 +27,12 @@ const MARK = [
   String.raw`\[CALL_ID\]\w+`,
   String.raw`<\|\/?(?:python_tag|tool_calls?\w*|eom_id|eot_id)\|>`,
   String.raw`<｜tool▁[^｜]{1,20}｜>`,
+  String.raw`<\|channel\|>commentary to=|(?:<\|constrain\|>\s*json)?<\|message\|>|<\|call\|>`,
 ].join('|');
 const OPENING = new RegExp(`(?:${MARK})|<function=|<invoke name=`, 'g');
 /** What a mark may begin with, while its rest is still to come. */
-const BEGUN_MARK = /(?:<[^\s<>]{0,40}|\[[A-Z_]{0,11})$/;
+const BEGUN_MARK =
+  /(?:<[^\s<>]{0,40}|\[[A-Z_]{0,11}|<invoke [name]{0,4}|<\|channel\|>[a-z]{0,10}(?: [to]{0,2})?)$/;
 
 const MARKS = new RegExp(`(?:\\s|${MARK})*`, 'y');
 const NAME = /(?:function(?:\s|<｜tool▁sep｜>)+)?(?:functions\.)?([\w.-]+)(?::\d+)?/y;
