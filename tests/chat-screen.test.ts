@@ -431,7 +431,7 @@ test('another default model answers the open conversation, but not one that has 
     await chat.send(text);
     await expect
       .poll(async () => (await chat.read()).length % 2 === 0 && (await chat.read()).at(-2))
-      .toBe(text);
+      .toEqual(expect.stringContaining(text)); // the first one has the note of the last draft
     await chat.page.waitForSelector('[role=log]:not([aria-busy=true])');
     return chat.model.requests.findLast(({ question }) => question === text)?.body.model;
   };
