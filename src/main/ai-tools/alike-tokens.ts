@@ -98,4 +98,7 @@ function alikeMarks(mark: string): string {
 }
 
 /** Marks as they are compared when it matters whether two texts differ in more than these. */
-export const plainMark = (mark: string): string => alikeMarks(mark).charAt(0);
+export const plainMark = (mark: string): string => {
+  const [plain = mark] = alikeMarks(mark);
+  return plain;
+};

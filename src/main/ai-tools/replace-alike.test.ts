@@ -12,6 +12,13 @@ test.each([
   ['one\ntwo', 'one  \ntwo ', 'one  \n2 ', 'one\n2'],
   ['It’s good', "It's ", "It's very ", 'It’s very good'],
   ['a\r\nit’s\r\n', "a\nit's", "a\nb\nit's", 'a\r\nb\r\nit’s\r\n'],
+  ['It’s 🎉', "It's 🎉", "It's 🎂", 'It’s 🎂'],
+  [
+    '| a   |\n|-----|\n| it’s |',
+    "| a |\n|---|\n| it's |",
+    "| a | b |\n|---|---|\n| it's | c |",
+    '| a   | b |\n|-----|---|\n| it’s | c |',
+  ],
   // An added line is indented like those around it.
   ['- a\n\t- b\n\t- c\n', '- a\n    - b', '- a\n    - b\n        - x', '- a\n\t- b\n\t\t- x\n\t- c\n'],
   ['- a\n    - b', '- a\n\t- b', '- a\n\t- b\n\t- x', '- a\n    - b\n    - x'],

@@ -132,11 +132,19 @@ const isSame = (one?: Token, other?: Token): boolean =>
   one?.kind === other?.kind &&
   (PADDED.includes(one?.kind ?? '') || one?.text.normalize() === other?.text.normalize());
 
+/** The border at the end of a row may be followed by another cell now. */
+const keep = (token: FoundToken, wanted?: Token): FoundToken =>
+  token.kind === 'cell' && token.text.endsWith('|') && wanted?.text.endsWith(' ')
+    ? { ...token, there: `${token.there} ` }
+    : token;
+
 /** Diff of two texts by their longest common subsequence. Undefined when they are too long for it. */
 function compare(old: FoundToken[], wanted: Token[]): Step[] | undefined {
   let start = 0;
   while (start < Math.min(old.length, wanted.length) && isSame(old[start], wanted[start])) start++;
-  const before = old.slice(0, start).map((kept): Step => ({ removed: [], added: [], kept }));
+  const before = old
+    .slice(0, start)
+    .map((token, at): Step => ({ removed: [], added: [], kept: keep(token, wanted[at]) }));
   const [left, right] = [old.slice(start), wanted.slice(start)];
   if (left.length * right.length > MAX_PAIRS) return undefined;
 
@@ -155,7 +163,7 @@ function compare(old: FoundToken[], wanted: Token[]): Step[] | undefined {
   for (let i = 0, j = 0; i < left.length || j < right.length;) {
     const [one, other] = [left[i], right[j]];
     if (one && other && isSame(one, other)) {
-      steps.push({ ...step, kept: one });
+      steps.push({ ...step, kept: keep(one, other) });
       step = { removed: [], added: [] };
       i++;
       j++;
