@@ -20,8 +20,8 @@ const GREP = `grep() (
 )`;
 
 /**
- * `find PATHS TESTS` as `find PATHS ! -path … TESTS`, with parentheses around tests with "-o". Options that hold for the whole search stay in front, or `find`
- * would warn.
+ * `find PATHS TESTS` as `find PATHS ! -path … TESTS`, with parentheses around tests with "-o". Options that hold for the
+ * whole search stay in front, or `find` would warn.
  */
 const FIND = `find() (
   { set +eux; } 2>/dev/null
