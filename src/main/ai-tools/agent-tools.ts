@@ -92,7 +92,7 @@ export function getFilteredAgentTools(run: ToolRun, selected: readonly string[] 
     mcpManager.callTool(name, args),
   );
   const forSubagents = getSubagentEnabled() ? [subagentTool(run, builtIn)] : [];
-  const tools = [...builtIn.map(callFrom(run.getSession?.())), ...fromServers, ...forSubagents];
+  const tools = [...[...builtIn, ...fromServers].map(callFrom(run.getSession?.())), ...forSubagents];
   return selected.length === 0 ? tools : tools.filter(({ name }) => selected.includes(name));
 }
 

@@ -104,6 +104,16 @@ test.each([
   expect(await names(select(literal), ['?', 'x'])).toBe(expected);
 });
 
+test.each([
+  ["path = 'ガラス.md'", 1],
+  ["path LIKE 'ガ%' OR n.folder = 'ガ'", 1],
+  ["n.path NOT IN ('観鳥.md', 'ガラス.md') AND name <> 'it''s' AND folder = 'root'", 7],
+  [`path = '${'ガラス'.normalize('NFD')}.md'`, 1],
+  ["path = 'garden.md'", 1],
+])('names that macOS has written are found by %s', async (condition, count) => {
+  expect(await indexer.query(`SELECT path FROM notes n WHERE ${condition}`)).toHaveLength(count);
+});
+
 test('the best notes come first, however many are asked for', async () => {
   const best = (limit: number) =>
     indexer.query(

@@ -2,6 +2,7 @@ import Database from 'better-sqlite3';
 
 import { FAILURES, errorOf } from '../../../shared/failures';
 import { foldCase } from '../../../shared/fold-case';
+import { inEitherSpelling } from './either-spelling';
 import { limitedSelect } from './limited-select';
 import { RESOLVED_LINKS } from './resolved-links';
 import { passage, rewriteUnspacedSearch } from './unspaced-search';
@@ -26,6 +27,9 @@ export function openForUntrustedSql(dbPath: string) {
   const db = new Database(dbPath, { readonly: true, fileMustExist: true });
   db.pragma('temp_store = MEMORY'); // memory is limited by the watchdog, disk space is not
   db.function('passage', { deterministic: true }, passage);
+  db.function('composed', { deterministic: true }, (text) =>
+    typeof text === 'string' ? text.normalize() : text,
+  );
   db.function('fold', { deterministic: true }, (text) => (typeof text === 'string' ? foldCase(text) : text));
   db.exec(RESOLVED_LINKS);
   const statements = new Map<string, Database.Statement<unknown[], Row>>();
@@ -40,7 +44,7 @@ export function openForUntrustedSql(dbPath: string) {
     /** Streams the rows in small chunks. */
     run(sql: string, params: unknown[], onRows: (rows: Row[]) => void): void {
       const { originalName, ...query } = rewriteUnspacedSearch(
-        sortOutsideTextIndex(limitedSelect(sql)),
+        sortOutsideTextIndex(inEitherSpelling(limitedSelect(sql))),
         params,
       );
       let rows: Row[] = [];
