@@ -25,7 +25,8 @@ const isOwn = ({ id, meta }: CanvasRecord): boolean => {
   return Boolean(isOfConversation) && makers.get(id) === callingSubagent();
 };
 /** The canvas that a call means. */
-const meant = (identifier: string) => ownIdentifier(identifier, callingSession()?.getSessionId(), isOwn);
+export const canvasMeant = (identifier: string) =>
+  ownIdentifier(identifier, callingSession()?.getSessionId(), isOwn);
 
 /** Names the canvases that there are: after a compaction the model may not know them, and would create a second one. */
 async function notFound(identifier: string): Promise<object> {
@@ -65,7 +66,7 @@ export const readCanvasTool = defineTool({
   onlyReads: true,
   failsCall: true,
   async run({ identifier }) {
-    const canvas = await readCanvas(await meant(identifier));
+    const canvas = await readCanvas(await canvasMeant(identifier));
     if (!canvas) return notFound(identifier);
     const { title, status, updatedAt } = canvas.meta;
     return { identifier: canvas.meta.identifier, title, content: canvas.content, status, updatedAt };
@@ -82,7 +83,7 @@ export const updateCanvasTool = defineTool({
   }),
   failsCall: true,
   async run({ identifier, content }) {
-    const canvas = await updateCanvas(await meant(identifier), content);
+    const canvas = await updateCanvas(await canvasMeant(identifier), content);
     if (!canvas) return notFound(identifier);
     return { identifier: canvas.meta.identifier, updatedAt: canvas.meta.updatedAt };
   },
@@ -98,5 +99,5 @@ export const publishCanvasTool = defineTool({
   }),
   failsCall: true,
   run: async ({ identifier, targetFolder }) =>
-    (await publishCanvas(await meant(identifier), targetFolder, seenFiles())) ?? notFound(identifier),
+    (await publishCanvas(await canvasMeant(identifier), targetFolder, seenFiles())) ?? notFound(identifier),
 });

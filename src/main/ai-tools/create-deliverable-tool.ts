@@ -1,6 +1,7 @@
 import { Type } from 'typebox';
 
 import { randomLetters } from '../../shared/random-letters';
+import { canvasMeant } from './canvas-tools';
 import { defineTool, textEnum } from './define-tool';
 
 const DESCRIPTION = `Declare an output of this conversation that the user can use directly: a document, an image, code, a chart or a report.
@@ -35,11 +36,12 @@ export const createDeliverableTool = defineTool({
   }),
   isAside: true,
   parallel: true,
-  run({ type, title, source, sourceRef, content, preview }) {
+  async run({ type, title, source, sourceRef, content, preview }) {
     if (!sourceRef && !content) {
       return { error: `There is nothing to show: give ${source === 'inline' ? 'content' : 'sourceRef'}` };
     }
     const deliverableId = `del-${Date.now()}-${randomLetters(6)}`;
-    return { success: true, deliverableId, type, title, source, sourceRef, preview };
+    const shown = source === 'canvas' && sourceRef ? await canvasMeant(sourceRef) : sourceRef;
+    return { success: true, deliverableId, type, title, source, sourceRef: shown, preview };
   },
 });

@@ -15,6 +15,7 @@ import {
   readCanvasTool,
   updateCanvasTool,
 } from '../ai-tools/canvas-tools';
+import { createDeliverableTool } from '../ai-tools/create-deliverable-tool';
 import type { AgentTool } from '../ai-tools/define-tool';
 import { SubagentMemory } from '../ai-tools/seen-files';
 import { answerRequest } from '../ipc/handle';
@@ -175,6 +176,21 @@ test('a sub-agent replaces no canvas that another agent of the conversation has 
   expect(texts).toEqual(['text 0', 'text 1', 'text 2']);
   const answer = await call(agents[0]!(readCanvasTool), { identifier: 'report-3' });
   expect(answer).toMatchObject({ content: 'text 2' });
+});
+
+test('a canvas that other programs have stored without its conversation belongs to the one that has made it', async () => {
+  await create({ title: 'Plan', identifier: 'plan', content: 'one' });
+  const [owner, other] = await Promise.all([1, 2].map(() => MarigroveSessionManager.create(vault)));
+  const args = { title: 'Plan', identifier: 'plan' };
+  const made = JSON.stringify({ canvasId: 'plan', ...args });
+  owner!.appendToolResult('call_1', 'create_canvas', [{ type: 'text', text: made }]);
+  const createAgain = (session: MarigroveSessionManager) =>
+    call(callFrom(session)(createCanvasTool), { ...args, content: 'two' });
+  expect(await createAgain(other!)).toMatchObject({ identifier: 'plan-2' });
+  expect(await createAgain(owner!)).toMatchObject({ identifier: 'plan' });
+  const declare = { type: 'document', title: 'Plan.md', source: 'canvas', sourceRef: 'plan' };
+  const declared = await call(callFrom(other!)(createDeliverableTool), declare);
+  expect(declared.sourceRef).toBe('plan-2');
 });
 
 test('what a person has written into a published note is not replaced unseen', async () => {

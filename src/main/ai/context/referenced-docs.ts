@@ -5,6 +5,7 @@ import { startOf } from '../../../shared/cut-text';
 import { lengthWithin, maxTokensOf } from '../../model/token-cost';
 import { shareOut } from '../../tool-results/limit-tool-result';
 import { pathForTools, safeJoinVault } from '../../vault/files/vault-path';
+import { findMovedNote } from '../../vault/notes/find-moved-note';
 
 const MAX_LENGTH = 10_000;
 /**
@@ -54,15 +55,16 @@ export function startWithin(text: string, maxTokens: number, hasMore = false): s
  * all others the model gets the path alone.
  */
 async function readReference(vaultPath: string, path: string): Promise<Attached> {
-  const fullPath = resolve(vaultPath, path);
-  const isReadable = (await stat(fullPath)).isFile() && safeJoinVault(vaultPath, path) !== undefined;
+  const chosen = resolve(vaultPath, path);
+  const fullPath = (await findMovedNote(chosen)) ?? chosen; // it may have been renamed before the question was sent
+  const isReadable = (await stat(fullPath)).isFile() && safeJoinVault(vaultPath, fullPath) !== undefined;
   const text = isReadable ? await readText(fullPath) : undefined;
   const title = basename(fullPath).replace(/\.md$/, '');
   if (text === undefined) return { title, place: describeLocation(fullPath) };
   const start = startOf(text, MAX_LENGTH);
   return {
     title,
-    place: `Path: ${pathForTools(vaultPath, path)}`,
+    place: `Path: ${pathForTools(vaultPath, fullPath)}`,
     text: start,
     hasMore: start.length < text.length,
   };
