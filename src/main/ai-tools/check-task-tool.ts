@@ -10,6 +10,7 @@ import { backgroundTaskManager } from '../bash/background-tasks';
 import { buildTruncatedOutput } from '../bash/command-output';
 import { removeCwdMarkers } from '../bash/cwd-marker';
 import type { TaskState } from '../bash/kept-tasks';
+import { expectChanges } from '../vault/open-index';
 import { defineTool } from './define-tool';
 
 const POLL_INTERVAL_MS = 500;
@@ -59,6 +60,7 @@ export const checkTaskTool = defineTool({
     backgroundTaskManager.awaited.delete(taskId);
     // The person saw one command at work, and "Stop" beside it.
     if (retrievalStatus === 'aborted') backgroundTaskManager.kill(taskId);
+    expectChanges(); // the command may have moved notes
     return makeResult(task, retrievalStatus);
   },
 });

@@ -93,7 +93,10 @@ function startThread() {
 }
 type SearchThread = ReturnType<typeof startThread>;
 
-/** One thread lists the files, the others read them and start with the first search for text. Another core stays free for the window. */
+/**
+ * One thread lists the files, the others read them and start with the first search for text. Another core stays free for
+ * the window.
+ */
 function startThreads() {
   const walker = startThread();
   let readers: SearchThread[] = [];

@@ -68,7 +68,10 @@ export async function searchPlaceOf(vaultPath: string, fullPath: string, glob = 
 
 const GLOB_TOKENS = /\*\*\/|\*\*|\*|\?|\{(?<options>[^}]*)\}|\[[^\]]*\]|[^]/g;
 
-/** Converts a glob to a regular expression that matches whole paths, in the usual spelling (`normalize`). Throws when the glob is invalid. */
+/**
+ * Converts a glob to a regular expression that matches whole paths, in the usual spelling (`normalize`). Throws when the
+ * glob is invalid.
+ */
 export function globToRegex(pattern: string): RegExp {
   const simple = pattern
     .normalize()
