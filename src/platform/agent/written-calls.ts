@@ -41,9 +41,12 @@ const PARAMETER =
   /<parameter(?:=| name=)"?([^\s">]+)"?[^>]*>([^]*?)<\/parameter>(?=\s*(?:<parameter|$))|<arg_key>([^]*?)<\/arg_key>\s*<arg_value>([^]*?)<\/arg_value>(?=\s*(?:<arg_key>|$))/g;
 const PAIRS = /(?:\s*<arg_key>[^]*?<\/arg_key>\s*<arg_value>[^]*?<\/arg_value>)+/y;
 
+/** Limits the time for a long text that is full of them. */
+const MAX_MARKS = 100;
+
 /** The calls at the end of an answer. Undefined when there are none, something follows them, or they stand in a code block. */
 export function findWrittenCalls(answer: string): WrittenCalls | undefined {
-  for (const { index } of answer.matchAll(OPENING)) {
+  for (const { index } of [...answer.matchAll(OPENING)].slice(-MAX_MARKS)) {
     const text = answer.slice(0, index);
     const calls = isQuoted(text) ? undefined : readCalls(answer.slice(index));
     if (calls) return { text: text.trimEnd(), calls, isMarked: true };
@@ -64,46 +67,41 @@ const FIRST_KEYS = ['name', 'type', 'id', 'function'];
 
 /** Holds back the end of a streamed text from where a written call may begin, so that nobody sees one that will be made. */
 export class CallFilter {
-  #text = '';
-  #shown = 0;
-  #isHeld = false;
+  /** Read only where a call may begin: joining a long text at every piece of it would be slow. */
+  #shown = '';
+  #held = '';
+  #mayBeCall = false;
 
   /** Returns what can be shown now. */
   add(delta: string): string {
-    this.#text += delta;
-    return this.#isHeld ? '' : this.#showUntil(this.#endOfPlainText());
+    this.#held += delta;
+    const end = this.#mayBeCall ? 0 : this.#endOfPlainText(this.#held);
+    const plain = this.#held.slice(0, end);
+    this.#held = this.#held.slice(end);
+    this.#shown += plain;
+    return plain;
   }
 
   /** What was held back. The next text begins anew. */
   release(): string {
-    const rest = this.#text.slice(this.#shown);
-    this.#text = '';
-    this.#shown = 0;
-    this.#isHeld = false;
-    return rest;
+    const held = this.#held;
+    this.#shown = this.#held = '';
+    this.#mayBeCall = false;
+    return held;
   }
 
-  #showUntil(end: number): string {
-    const piece = this.#text.slice(this.#shown, end);
-    this.#shown = end;
-    return piece;
-  }
-
-  #endOfPlainText(): number {
-    const text = this.#text;
-    const json = this.#shown === 0 ? /^\s*(?:\[\s*)?(?:$|\{\s*(?:$|"(\w*)($|")))/.exec(text) : null;
+  #endOfPlainText(text: string): number {
+    const json = this.#shown ? null : /^\s*(?:\[\s*)?(?:$|\{\s*(?:$|"(\w*)($|")))/.exec(text);
     if (json) {
-      const [, key = '', end] = json;
-      this.#isHeld = end === '"' && FIRST_KEYS.includes(key);
-      if (end !== '"' || this.#isHeld) return 0;
+      const [, key = '', quote] = json;
+      this.#mayBeCall = quote === '"' && FIRST_KEYS.includes(key);
+      if (quote !== '"' || this.#mayBeCall) return 0;
     }
-    const added = text.slice(this.#shown);
-    for (const { index } of added.matchAll(OPENING)) {
-      const start = this.#shown + index;
-      this.#isHeld = !isQuoted(text.slice(0, start));
-      if (this.#isHeld) return start;
+    for (const { index } of text.matchAll(OPENING)) {
+      this.#mayBeCall = !isQuoted(this.#shown + text.slice(0, index));
+      if (this.#mayBeCall) return index;
     }
-    return this.#shown + (BEGUN_MARK.exec(added)?.index ?? added.length);
+    return BEGUN_MARK.exec(text)?.index ?? text.length;
   }
 }
 
