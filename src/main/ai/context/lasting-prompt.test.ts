@@ -11,7 +11,7 @@ const partsOf = ({ memory, skills }: typeof OLD, changes: Partial<PromptParts> =
   fixed: '# Identity',
   memories: { memory, user: [] },
   skills,
-  progress: '',
+  goal: '',
   ...changes,
 });
 
@@ -35,7 +35,7 @@ test.each<
   ['an older memory is pinned', { memory: ['- eats meat', '- lives in Bonn', '- is 40'] }, undefined],
   ['a skill is new', { skills: ['# Skills', '- `nap`: Nap', '- `tea`: Tea'] }, '# newSkills\n- `nap`: Nap'],
   ['a skill is gone', { skills: ['# Skills'] }, undefined],
-  ['the goal is further', { progress: '（进度 2/50 轮）' }, '# goalProgress\n（进度 2/50 轮）'],
+  ['a goal is set', { goal: '## Goal\nA book\n0/50' }, '## Goal\nA book\n0/50'],
   ['a setting is changed', { fixed: '# Identity\nYou are a gardener.' }, undefined],
 ])('when %s, the system prompt stays only if all of it still holds', (_, changes, news) => {
   const id = randomUUID();
@@ -48,4 +48,18 @@ test.each<
       ? { systemPrompt: now.systemPrompt, news: '' }
       : { systemPrompt: first.systemPrompt, news },
   );
+});
+
+test('a goal stays in the system prompt until it is over', () => {
+  const id = randomUUID();
+  const ask = (goal: string) => {
+    const now = partsOf(OLD, { systemPrompt: goal, goal });
+    return keepPrompt(id, now, () => now.memories);
+  };
+  expect(['A book\n0/50', 'A book\n7/50', 'A song\n0/50', ''].map(ask)).toEqual([
+    { systemPrompt: 'A book\n0/50', news: '' },
+    { systemPrompt: 'A book\n0/50', news: '# goalProgress\n7/50' },
+    { systemPrompt: 'A song\n0/50', news: '' },
+    { systemPrompt: '', news: '' },
+  ]);
 });

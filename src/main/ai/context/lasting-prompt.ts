@@ -8,8 +8,8 @@ export interface PromptParts {
   memories: PinnedMemories;
   /** One line for each. */
   skills: string[];
-  /** How far the goal is. */
-  progress: string;
+  /** Empty without one. The last line says how far it is. */
+  goal: string;
 }
 
 /** The system prompts of the last conversations, by conversation id. */
@@ -39,17 +39,28 @@ export function keepPrompt(
 /** Undefined when something in the old prompt no longer holds. */
 function newsSince(old: PromptParts, now: PromptParts, all: PinnedMemories): string | undefined {
   const memory = newestSince(old.memories.memory, now.memories.memory, all.memory);
+  const goal = goalSince(old.goal, now.goal);
   const user = newestSince(old.memories.user, now.memories.user, all.user);
-  if (old.fixed !== now.fixed || !memory || !user || !isWithin(old.skills, now.skills)) return undefined;
+  const isSame = old.fixed === now.fixed && isWithin(old.skills, now.skills);
+  if (!isSame || !memory || !user || goal === undefined) return undefined;
   const memories = [...memory, ...user];
   const skills = now.skills.filter((line) => !old.skills.includes(line));
   return [
     memories.length > 0 && `# newMemories\nNewer than those in the system prompt:\n${memories.join('\n')}`,
     skills.length > 0 && `# newSkills\n${skills.join('\n')}`,
-    old.progress !== now.progress && `# goalProgress\n${now.progress}`,
+    goal,
   ]
     .filter(Boolean)
     .join('\n\n');
+}
+
+/** A goal that was set since, or how far it is by now; undefined when the old one is over. */
+function goalSince(old: string, now: string): string | undefined {
+  if (old === now) return '';
+  if (old === '') return now;
+  const [progress, ...goal] = now.split('\n').toReversed();
+  const [, ...oldGoal] = old.split('\n').toReversed();
+  return goal.join('\n') === oldGoal.join('\n') ? `# goalProgress\n${progress}` : undefined;
 }
 
 /** The memories that came on top of the old ones; undefined when one of those is gone or has another place. */

@@ -36,15 +36,14 @@ export async function buildRunPrompt(
   const systemPrompt = [content + goalSection, catalogue].filter(Boolean).join('\n\n');
   if (!conversationId) return { systemPrompt, news: '' };
 
-  const [progress = '', ...goalLines] = goalSection.split('\n').toReversed();
   const others = sections.filter(({ id }) => id !== memoryPinnedSection.id);
-  const fixed = [describeMissingMemory(), ...others.map((section) => section.content), ...goalLines];
+  const fixed = [describeMissingMemory(), ...others.map((section) => section.content)];
   const parts = {
     systemPrompt,
     fixed: fixed.join('\n'),
     memories: readPinnedMemories(),
     skills: catalogue.split('\n'),
-    progress,
+    goal: goalSection.trim(),
   };
   return keepPrompt(conversationId, parts, () => readPinnedMemories({ isAll: true }));
 }
