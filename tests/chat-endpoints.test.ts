@@ -70,7 +70,7 @@ test('a message that is too long by itself is called that, and the next one is a
   });
   const asked = model.requests.length;
   const error = await talk.say(`Sum up: ${'The harbour was quiet. '.repeat(5000)}`);
-  expect(error?.raw).toMatch(/^This message alone is longer than this model can read\..*20000 tokens/);
+  expect(error?.raw).toMatch(/^This message alone .* is longer than this model can read\..*20000 tokens/);
   expect(model.requests).toHaveLength(asked + 2); // the second one without a limit for the answer, which may be the cause
   expect(await talk.say('How is the weather?')).toBeUndefined();
   const known = model.requests.length;

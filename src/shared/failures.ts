@@ -66,9 +66,9 @@ export const FAILURES = {
     },
   ),
   messageTooLong: row(
-    'This message alone is longer than this model can read. Shorten it, save the text as a note and ask about that, or choose a model with a larger context window.',
+    'This message alone (with what is attached) is longer than this model can read. Shorten it, save the text as a note and ask about that, or choose a model with a larger context window.',
     {
-      zh: '仅这条消息就超出了此模型的上下文窗口。请缩短消息，或把内容保存为笔记后再提问，也可以选择上下文窗口更大的模型。',
+      zh: '仅这条消息（含附件）就超出了此模型的上下文窗口。请缩短消息，或把内容保存为笔记后再提问，也可以选择上下文窗口更大的模型。',
     },
   ),
   wasTooLong: row(

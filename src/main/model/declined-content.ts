@@ -16,13 +16,11 @@ export const DECLINES = [
   'prohibited_content',
   'input was flagged',
   'prompt was flagged',
-  'usage policy',
-  'usage policies',
-  'usage guidelines',
+  'violates usage guidelines',
   'requires moderation',
   '敏感内容',
-  '不安全',
-  '违规',
+  '内容违规',
+  '违规内容',
 ];
 
 /** Tells whether a provider has declined what was said, and not the form of the request. */

@@ -89,6 +89,7 @@ test('the next request gets what the last turn stored', async () => {
     api: 'openai-completions',
     provider: 'openrouter',
     model: 'test-model',
+    endpoint: '0123abcd',
     usage: { ...NO_USAGE, totalTokens: 42 },
     stopReason: 'toolUse',
     timestamp: 1,
@@ -102,7 +103,13 @@ test('the next request gets what the last turn stored', async () => {
 
   expect(await buildContextFromSession(session, [], undefined, MODEL)).toMatchObject([
     { role: 'user', content: 'Read it' },
-    { role: 'assistant', content: answer.content, model: 'test-model', usage: { totalTokens: 42 } },
+    {
+      role: 'assistant',
+      content: answer.content,
+      model: 'test-model',
+      endpoint: '0123abcd',
+      usage: { totalTokens: 42 },
+    },
     { ...result, isError: false },
   ]);
 });
