@@ -2,6 +2,11 @@ import { act, fireEvent, render, screen } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import { later, playBridge } from '../../../../../../tests/support/window/played-bridge';
+import {
+  closeAllFilePreview,
+  openFilePreview,
+  useFilePreviewState,
+} from '../../../hooks/chat/useFilePreviewState';
 import { FilePreviewPanel } from './FilePreviewPanel';
 
 type Answer = { content: string; error?: string };
@@ -46,6 +51,16 @@ test('only the file in front is shown, whichever answer comes last', async () =>
   rerender(panel(null, 1));
   expect(container.textContent).not.toContain('print');
   expect(reads.map(({ path }) => path)).toEqual(['a/b.md', 'a/b.md', 'tool.py']);
+});
+
+test('the tab of a note that was renamed unseen goes on with its present name', async () => {
+  window.internal.findMovedNote = async (path) => (path === 'a/b.md' ? 'a/c.md' : null);
+  openFilePreview('a/b.md');
+  render(panel('a/b.md'));
+  await reads[0]!.answer({ content: '', error: "ENOENT: no such file or directory, open 'a/b.md'" });
+  const { previewTabs, activePreviewFile } = useFilePreviewState.getState();
+  expect([previewTabs, activePreviewFile]).toEqual([[{ filePath: 'a/c.md', fileName: 'c.md' }], 'a/c.md']);
+  closeAllFilePreview();
 });
 
 test('a file that cannot be read says why, and can be tried again', async () => {

@@ -1,9 +1,10 @@
 import { Copy, Files, Globe, Maximize2, Minimize2, RotateCw } from 'lucide-react';
-import { useCallback, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { toast } from 'sonner';
 
 import { describeFailure } from '../../../../../shared/describe-failure';
 import { FAILURES, isFailure } from '../../../../../shared/failures';
+import { findPresentPath } from '../../../hooks/chat/useDeliverables';
 import type { PreviewTab } from '../../../hooks/chat/useFilePreviewState';
 import { classNames } from '../../../lib/class-names';
 import { getLanguage, useLanguage, useText } from '../../../lib/language';
@@ -65,6 +66,10 @@ export function FilePreviewPanel({ refreshTrigger, ...strip }: FilePreviewPanelP
   const tab = strip.tabs.find(({ filePath }) => filePath === strip.activeFilePath);
   const filePath = tab?.kind === 'web' ? undefined : tab?.filePath;
   const file = useFileText(filePath, `${refreshTrigger} ${reloads}`);
+  const isMissing = file.error?.includes('ENOENT') && file.path === filePath;
+  useEffect(() => {
+    if (isMissing && filePath !== undefined) void findPresentPath(filePath); // then the tab has another path
+  }, [isMissing, filePath]);
   const { onSelectTab } = strip;
   const openWikiLink = useCallback(
     (target: string, heading?: string) =>
