@@ -501,6 +501,30 @@ test('what is written while a goal is pursued is answered after the turn under w
   ]);
 });
 
+test('"Stop" pauses the goal, which the next message then leaves alone until it is resumed', async () => {
+  chat.model.replyTo(/^你是 Marigrove AI 的目标达成判断器/, JSON.stringify({ verdict: 'continue' }));
+  chat.model.replyTo(/^【目标续跑】/, endless);
+  chat.model.reply('Good morning!', 'I begin.', 'It rains.');
+  await chat.send('Hello');
+  await chat.shows('Hello', /Good morning/);
+  await chat.click('Set a goal');
+  await chat.page.keyboard.type('Write the novel');
+  await chat.press('Enter');
+  await chat.send('Begin');
+  await expect
+    .poll(() => chat.model.requests.some(({ question }) => question.startsWith('【目标续跑】')))
+    .toBe(true);
+  await chat.click('Stop generation');
+  await chat.sees('Paused');
+  const asked = chat.model.requests.length;
+  await chat.send('Leave the novel. How is the weather?');
+  await chat.sees('It rains.');
+  await chat.page.waitForSelector('[role=log]:not([aria-busy=true])');
+  expect(chat.model.requests).toHaveLength(asked + 1);
+  await chat.click('Resume');
+  await chat.sees('Goes on with your next message');
+});
+
 test('a manual compaction can be stopped; the next one collapses the summarised messages and reports it once', async () => {
   chat.model.replyTo(/^Go on$/, TEA.repeat(300));
   chat.model.replyTo(/keep the lake/, endless);

@@ -34,7 +34,7 @@ export const DEFAULT_SEARCH_CONFIG: SearchConfig = { providers: [], defaultProvi
 export const DEFAULT_GOAL_SETTINGS: GoalSettings = {
   enabled: true,
   defaultTurnBudget: 50,
-  defaultTokenBudget: 1_000_000,
+  defaultTokenBudget: 5_000_000,
   judgeEnabled: true,
 };
 

@@ -1,5 +1,6 @@
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { getToolCatalog } from '../ai-tools/agent-tools';
+import { pauseGoal } from '../goal/goal-service';
 import { handle, handleFrom } from '../ipc/handle';
 import { generateText, testConnection } from '../model/generate-text';
 import { activeChatRuns } from '../sessions/active-chat-runs';
@@ -10,7 +11,7 @@ import { answerQuestion, confirmCommand, confirmProject } from './run/pending-re
 export function registerAIHandlers(): void {
   handleFrom(IPC_CHANNELS.AI_STREAM_CHAT, answerMessage);
   handle(IPC_CHANNELS.AI_ABORT, (sessionId = '') => {
-    activeChatRuns.abort(sessionId);
+    if (activeChatRuns.stop(sessionId)) pauseGoal(sessionId);
   });
   handle(IPC_CHANNELS.AI_HIL_RESPONSE, answerQuestion);
   handle(IPC_CHANNELS.AI_BASH_CONFIRM_RESPONSE, confirmCommand);

@@ -53,7 +53,7 @@ export function answerUnattended(request: UnattendedRequest): Promise<Unattended
   const window = getMainWindow();
   if (!window) throw new Error('No window is available for this run');
 
-  return runInSession(session.getSessionId(), async (run) => {
+  const answer = async (run: ActiveChatRun): Promise<UnattendedOutcome> => {
     let hasTimedOut = false;
     const stop = () => run.abort();
     const timer = setTimeout(() => {
@@ -70,7 +70,8 @@ export function answerUnattended(request: UnattendedRequest): Promise<Unattended
     }
     if (hasTimedOut) return 'timed-out';
     return run.signal.aborted ? 'stopped' : 'answered';
-  });
+  };
+  return runInSession(session.getSessionId(), answer, { isUnattended: true });
 }
 
 async function work(request: UnattendedRequest, run: ActiveChatRun, sender: EventSink): Promise<void> {

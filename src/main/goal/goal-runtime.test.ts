@@ -10,6 +10,7 @@ import { Agent } from '../../platform/agent';
 import type { EventSink } from '../../platform/desktop/types';
 import { streamChat, type Message } from '../../platform/llm';
 import { DEFAULT_GOAL_SETTINGS } from '../../shared/default-settings';
+import { pause } from '../../shared/pause';
 import type { Goal } from '../../shared/types/goals';
 import { buildCustomModel } from '../model/model-access';
 import { MarigroveSessionManager } from '../sessions/session-manager';
@@ -157,6 +158,20 @@ test('the agent goes on until the judge says that the goal is reached', async ()
   expect(sent).toMatchObject([{ tokensUsed: expect.any(Number) }, { turnsUsed: 2 }, { status: 'done' }]);
   expect(sent.at(-1)).toEqual({ ...goal(), sessionId: session.getSessionId() });
   expect(goal()?.tokensUsed).toBe(77 + (sent[1] as Goal).tokensUsed);
+});
+
+test('the judge reads what the person has said since the goal was set, and when it was resumed', async () => {
+  const { run, session, judged } = await goalRun(reached, []);
+  session.appendUserMessage('/goal 写完文档\nIn English.');
+  session.appendUserMessage('That is enough, stop here.');
+  await pause(2);
+  const goal = session.getLastSessionMeta()?.goal;
+  session.appendSessionMeta({ goal: goal && { ...goal, resumedAt: Date.now() } });
+  session.appendUserMessage('One more chapter.');
+  await pursueGoal(run);
+  expect(judged()[0]?.question).toMatch(
+    /--- 用户设定目标后说的话 ---\nIn English\.\n（此后用户恢复了目标）\n---\nThat is enough, stop here\.\n（此后用户恢复了目标）\n---\nOne more chapter\.\n\n用户已叫停/,
+  );
 });
 
 test('a stop ends the judge at once, books nothing and sends no further prompt', async () => {

@@ -8,6 +8,7 @@ import { log } from '../logging/logger';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
 import { getGoalSettings } from '../settings/config-store';
 import type { GoalJudgeVerdict, RecentTurn } from '../subagent/judge-verdict';
+import { parseGoalCommand } from './goal-command';
 import { buildContinuePrompt, callGoalJudge } from './goal-service';
 import { exhaustedBudget } from './goal-state';
 
@@ -15,6 +16,8 @@ const logger = log.scope('goal');
 
 /** How many messages of the agent the judge reads. */
 const RECENT_TURNS = 4;
+/** How many messages of the person the judge reads. */
+const USER_WORDS = 10;
 
 /** The agent run that continues until the goal is reached. */
 export interface GoalRun {
@@ -79,18 +82,24 @@ export async function pursueGoal(run: GoalRun): Promise<void> {
   if (failure && !signal.aborted) throw new Error(failure);
 }
 
+export const isPursuingGoal = (session: MarigroveSessionManager | undefined): boolean =>
+  session?.getLastSessionMeta()?.goal?.status === 'active' && getGoalSettings().enabled;
+
 /** Limits the prompts of one run, so that goals without budgets end too. */
 const maxContinueRounds = ({ turnBudget }: Goal): number =>
   turnBudget > 0 ? Math.max(100, 2 * turnBudget) : 200;
 
 async function judge(
-  { agent, providerId, modelName, signal }: GoalRun,
+  { agent, session, providerId, modelName, signal }: GoalRun,
   goal: Goal,
 ): Promise<GoalJudgeVerdict | undefined> {
   if (!getGoalSettings().judgeEnabled) return undefined;
-  const recentTurns = collectRecentTurns(agent.state.messages);
+  const work = {
+    recentTurns: collectRecentTurns(agent.state.messages),
+    userWords: collectUserWords(session, goal),
+  };
   try {
-    return await callGoalJudge(goal, recentTurns, { providerId, modelName }, signal);
+    return await callGoalJudge(goal, work, { providerId, modelName }, signal);
   } catch (error) {
     if (!signal.aborted) logger.warn('The judge gave no verdict:', error);
     return undefined;
@@ -117,6 +126,24 @@ export const collectRecentTurns = (messages: readonly Message[], count = RECENT_
     .filter(({ role }) => role !== 'user')
     .slice(-count)
     .map(({ role, content }) => ({ role, content: contentAsText(content) }));
+
+/** What the person has said since the goal was set: "That is enough" ends it, unless it was resumed after that. */
+export function collectUserWords(
+  session: Pick<MarigroveSessionManager, 'getMessages'>,
+  { createdAt, resumedAt = createdAt }: Goal,
+): string[] {
+  return session
+    .getMessages()
+    .filter(({ role, timestamp }) => role === 'user' && timestamp >= createdAt)
+    .map(({ content, timestamp }) => {
+      const text = parseGoalCommand(content).remainingMessage;
+      return text && timestamp < resumedAt ? `${text}\n${RESUMED_SINCE}` : text;
+    })
+    .filter(Boolean)
+    .slice(-USER_WORDS);
+}
+
+const RESUMED_SINCE = '（此后用户恢复了目标）';
 
 function contentAsText(content: Message['content']): string {
   if (typeof content === 'string') return content;

@@ -77,7 +77,7 @@ test('the agent sets a goal, and learns why it cannot', async () => {
   };
   const answer = await call({ description: 'Write', turnBudget: 3 });
   const goal = await ask(IPC_CHANNELS.GOAL_GET, id);
-  expect(goal).toMatchObject({ description: 'Write', turnBudget: 3, tokenBudget: 1_000_000 });
+  expect(goal).toMatchObject({ description: 'Write', turnBudget: 3, tokenBudget: 5_000_000 });
   expect(answer).toEqual({ ok: true, goalId: goal?.id, message: '已设定目标：Write' });
 
   expect(await call({ description: 'Write' }, () => undefined)).toEqual({ error: 'No active session' });

@@ -1,8 +1,9 @@
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { Goal, GoalAction, GoalBudget } from '../../shared/types/goals';
 import { handle } from '../ipc/handle';
+import { sendToMainWindow } from '../ipc/main-window';
 import { chooseProviderOf, contextWindowOf } from '../model/choose-model';
-import { openConversation } from '../sessions/open-sessions';
+import { getOpenConversation, openConversation } from '../sessions/open-sessions';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
 import { getGoalSettings, getModels, setConfig } from '../settings/config-store';
 import { askForWindowLanguage } from '../settings/window-language';
@@ -55,12 +56,22 @@ async function updateGoal(sessionId: string, action: GoalAction): Promise<Goal |
   return goal ?? null;
 }
 
+/** For a person who stops the agent: the next message must not go on with what was stopped. */
+export function pauseGoal(sessionId: string): void {
+  const session = getOpenConversation(sessionId);
+  const current = session?.getLastSessionMeta()?.goal;
+  if (!session || current?.status !== 'active' || !getGoalSettings().enabled) return;
+  const goal = afterAction(current, 'pause');
+  session.appendSessionMeta({ goal });
+  if (goal) sendToMainWindow(IPC_CHANNELS.GOAL_UPDATED, { ...goal, sessionId });
+}
+
 function afterAction(goal: Goal, action: GoalAction): Goal | undefined {
   switch (action) {
     case 'pause':
       return goal.status === 'active' ? { ...transition(goal, 'paused'), pausedReason: 'user' } : goal;
     case 'resume':
-      return goal.status === 'paused' ? resume(goal) : goal;
+      return goal.status === 'paused' ? resume(goal, getGoalSettings().defaultTokenBudget) : goal;
     case 'abandon':
       return transition(goal.status === 'paused' ? transition(goal, 'active') : goal, 'failed');
     case 'clear':
@@ -71,7 +82,7 @@ function afterAction(goal: Goal, action: GoalAction): Goal | undefined {
 /** Asks a model that had no part in the work whether the goal is reached. Throws when it gives no usable answer. */
 export function callGoalJudge(
   { description: goalDescription }: Goal,
-  recentTurns: readonly RecentTurn[],
+  { recentTurns, userWords }: { recentTurns: readonly RecentTurn[]; userWords: readonly string[] },
   { providerId, modelName }: { providerId: string; modelName: string },
   signal: AbortSignal,
 ): Promise<GoalJudgeVerdict> {
@@ -89,7 +100,11 @@ export function callGoalJudge(
     maxTokens,
   );
   const fitting = recentTurns.map(({ role }, index) => ({ role, content: texts[index] ?? '' }));
-  const prompt = buildJudgePrompt({ goalDescription, recentTurns: fitting });
+  const prompt = buildJudgePrompt({
+    goalDescription,
+    recentTurns: fitting,
+    userWords: fitTexts(userWords, maxTokens / 4),
+  });
   return runSubAgentInternal(JUDGE_AGENT, prompt, config, signal);
 }
 

@@ -31,14 +31,16 @@ test('a goal may only become what its status allows', () => {
   ]);
 });
 
-test.each<[what: string, before: Partial<Goal>, after: Partial<Goal>]>([
+test.each<[what: string, before: Partial<Goal>, after: Partial<Goal>, defaultTokenBudget?: number]>([
   ['all turns', { turnsUsed: 6, tokensUsed: 7 }, { turnsUsed: 0, tokensUsed: 7 }],
   ['all tokens', { turnsUsed: 3, tokensUsed: 90 }, { turnsUsed: 3, tokensUsed: 0 }],
+  ['tokens that are more by now', { tokensUsed: 90 }, { tokensUsed: 0, tokenBudget: 500 }, 500],
+  ['tokens that have no limit by now', { tokensUsed: 90 }, { tokensUsed: 0, tokenBudget: 0 }, 0],
   ['a part of both', { turnsUsed: 3, tokensUsed: 7 }, { turnsUsed: 3, tokensUsed: 7 }],
   ['turns without end', { turnBudget: 0, turnsUsed: 99 }, { turnsUsed: 99 }],
-])('a goal that has used %s is resumed with a budget', (_, before, after) => {
+])('a goal that has used %s is resumed with a budget', (_, before, after, defaultTokenBudget = 80) => {
   const paused: Goal = { ...goal, tokenBudget: 80, ...before, status: 'paused' };
-  expect(resume(paused)).toMatchObject({
+  expect(resume(paused, defaultTokenBudget)).toMatchObject({
     ...paused,
     ...after,
     status: 'active',

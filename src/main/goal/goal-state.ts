@@ -27,14 +27,21 @@ export function exhaustedBudget(goal: Goal): 'token_budget' | 'turn_budget' | un
   return isUsedUp(goal.turnBudget, goal.turnsUsed) ? 'turn_budget' : undefined;
 }
 
-/** Grants a used-up budget once more: with nothing left, the goal would pause again after its next turn. */
-export function resume(goal: Goal): Goal {
+/**
+ * Grants a used-up budget once more: with nothing left, the goal would pause again after its next turn. Tokens that were too
+ * few are then as many as a new goal gets, if that is more.
+ */
+export function resume(goal: Goal, defaultTokenBudget: number): Goal {
   const { turnBudget, turnsUsed, tokenBudget, tokensUsed } = goal;
-  return {
-    ...transition(goal, 'active'),
+  const resumed = transition(goal, 'active');
+  const next = {
+    ...resumed,
+    resumedAt: resumed.updatedAt,
     turnsUsed: isUsedUp(turnBudget, turnsUsed) ? 0 : turnsUsed,
-    tokensUsed: isUsedUp(tokenBudget, tokensUsed) ? 0 : tokensUsed,
   };
+  if (!isUsedUp(tokenBudget, tokensUsed)) return next;
+  const larger = defaultTokenBudget > 0 ? Math.max(tokenBudget, defaultTokenBudget) : 0;
+  return { ...next, tokensUsed: 0, tokenBudget: larger };
 }
 
 export function createGoal(description: string, { turnBudget, tokenBudget }: Required<GoalBudget>): Goal {

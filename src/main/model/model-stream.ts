@@ -5,26 +5,26 @@ import { resolveProviderConfig, type ModelSetting } from './model-access';
 import { CUT_OFF, ONLY_THOUGHTS, readOnly } from './model-texts';
 import { requestHeaders } from './request-headers';
 import { tokensReadOfLonger } from './unread-prompt';
-import { streamChatWhenReachable } from './wait-for-model';
+import { streamChatPatiently, type Waiting } from './wait-for-model';
 
-interface StreamOptions {
+interface StreamOptions extends Waiting {
   /** Ids of tool calls that must not appear again. */
   takenIds?: Set<string>;
-  /** With this, a call waits some minutes for a model that cannot be reached, and says when that begins and ends. */
-  onWaiting?: (isWaiting: boolean) => void;
+  /** Whether a call waits some minutes for a model that cannot be reached or has too many calls. Asked for each call. */
+  isPatient?: () => boolean;
 }
 
 /** The model calls of an agent. */
 export function modelStreamOf(
   setting: ModelSetting,
-  { takenIds, onWaiting }: StreamOptions = {},
+  { takenIds, isPatient, ...waiting }: StreamOptions = {},
 ): AgentOptions['stream'] {
   const { apiKey } = resolveProviderConfig(setting);
   const headers = requestHeaders('Marigrove AI Lab');
   return async function* (model, context, options) {
     const call = { ...options, apiKey, headers, takenIds };
-    const events = onWaiting
-      ? streamChatWhenReachable(model, context, call, onWaiting)
+    const events = isPatient?.()
+      ? streamChatPatiently(model, context, call, waiting)
       : streamChat(model, context, call);
     for await (const event of events) {
       if (event.type === 'done') {

@@ -1,13 +1,15 @@
 import { createServer as createSecureServer } from 'node:https';
 import { connect, createServer, type AddressInfo } from 'node:net';
 
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 
 import { startModelEndpoint } from '../../../tests/support/model-endpoint';
 import { type PlayedAnswer, playServer } from '../../../tests/support/played-server';
-import { textOfMessage } from '../../platform/llm';
+import { completeChat, textOfMessage } from '../../platform/llm';
 import { buildCustomModel } from './model-access';
-import { streamChatWhenReachable } from './wait-for-model';
+import { askPatiently, streamChatPatiently } from './wait-for-model';
+
+const CONTEXT = { messages: [{ role: 'user' as const, content: 'Hello?', timestamp: 0 }] };
 
 async function ask(
   baseURL: string,
@@ -16,8 +18,7 @@ async function ask(
   signal?: AbortSignal,
 ) {
   const model = { ...buildCustomModel({ providerId: 'p', modelId: 'm' }), baseUrl: baseURL };
-  const context = { messages: [{ role: 'user' as const, content: 'Hello?', timestamp: 0 }] };
-  for await (const event of streamChatWhenReachable(model, context, { apiKey, signal }, onWaiting)) {
+  for await (const event of streamChatPatiently(model, CONTEXT, { apiKey, signal }, { onWaiting })) {
     if (event.type === 'done') return event.message;
   }
   throw new Error('No message');
@@ -108,3 +109,29 @@ test('it asks once when the model can be reached, and repeats no other failure',
   }
   expect([waits, model.requests.length]).toEqual([[true, false], 3]);
 }, 15_000);
+
+test('it waits for an endpoint that has too many calls, and not for one whose account is empty', async () => {
+  vi.spyOn(Math, 'random').mockReturnValue(0);
+  const model = await startModelEndpoint();
+  onTestFinished(() => model.close());
+  const refusal = (status: number, message: string, seconds?: number) => ({
+    status,
+    headers: seconds === undefined ? undefined : { 'Retry-After': String(seconds) },
+    body: { error: { message } },
+  });
+  const busy = refusal(429, 'Too many requests', 0);
+  const waits: boolean[] = [];
+  const answer = () => ask(model.url, model.apiKey, (isWaiting) => waits.push(isWaiting));
+  model.reply(busy, busy, busy, busy, busy, 'Here I am.');
+  expect(textOfMessage(await answer())).toBe('Here I am.');
+  expect([waits, model.requests.length]).toEqual([[true, false], 6]);
+
+  model.reply(refusal(429, 'You have no credit left'));
+  expect((await answer()).errorMessage).toContain('no credit');
+  expect(waits).toHaveLength(2);
+
+  const record = { ...buildCustomModel({ providerId: 'p', modelId: 'm' }), baseUrl: model.url };
+  const whole = () => completeChat(record, CONTEXT, { apiKey: model.apiKey });
+  model.reply(busy, busy, busy, busy, 'Judged.');
+  expect(textOfMessage(await askPatiently(whole, new AbortController().signal))).toBe('Judged.');
+});

@@ -58,6 +58,18 @@ test('requests to one conversation are queued, and an abort reaches the queued o
   expect(activeChatRuns.isActive('talk')).toBe(false);
 });
 
+test('a person who stops the answer spares a question from a chat app that waits, and nothing that is at work', async () => {
+  const work = (isUnattended: boolean) =>
+    runInSession('talk', async ({ signal }) => Promise.resolve(signal.aborted), { isUnattended });
+  const runs = () => [work(true), work(true), work(false)];
+  const stopped = runs();
+  activeChatRuns.stop('talk');
+  expect(await Promise.all(stopped)).toEqual([true, false, true]);
+  const deleted = runs();
+  activeChatRuns.abort('talk');
+  expect(await Promise.all(deleted)).toEqual([true, true, true]);
+});
+
 test('an agent that starts after the abort is aborted at once, and finishing a run does not affect the next', () => {
   const runs = new ActiveChatRuns();
   const stopped = runs.enqueue('talk');

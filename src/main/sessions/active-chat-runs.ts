@@ -13,7 +13,11 @@ export class ActiveChatRun {
   readonly finished: Promise<void>;
   markFinished = () => {};
 
-  constructor(readonly sessionId: string) {
+  constructor(
+    readonly sessionId: string,
+    /** From a chat app or a task. */
+    readonly isUnattended = false,
+  ) {
     this.finished = new Promise((resolve) => {
       this.markFinished = resolve;
     });
@@ -39,8 +43,8 @@ export class ActiveChatRuns {
   hasQueuedMessage = (_sessionId: string): boolean => false;
 
   /** Adds a run to the queue. Callers use `runInSession` instead. */
-  enqueue(sessionId: string): ActiveChatRun {
-    const run = new ActiveChatRun(sessionId);
+  enqueue(sessionId: string, isUnattended = false): ActiveChatRun {
+    const run = new ActiveChatRun(sessionId, isUnattended);
     this.runs.set(sessionId, [...this.runsOf(sessionId), run]);
     return run;
   }
@@ -116,11 +120,17 @@ export class ActiveChatRuns {
   }
 
   /** Aborts the active run, the queued ones and the work outside the queue. Returns whether there was any run. */
-  abort(sessionId: string): boolean {
-    const runs = this.runsOf(sessionId);
+  abort(sessionId: string, spared: readonly ActiveChatRun[] = []): boolean {
+    const runs = this.runsOf(sessionId).filter((run) => !spared.includes(run));
     for (const sideTask of this.sideTasks) if (sideTask.sessionId === sessionId) sideTask.stop.abort();
     for (const run of runs) run.abort();
     return runs.length > 0;
+  }
+
+  /** The same for a person who stops the answer: a question from a chat app that only waits for its turn is spared. */
+  stop(sessionId: string): boolean {
+    const spared = this.runsOf(sessionId).filter(({ isUnattended }, index) => isUnattended && index > 0);
+    return this.abort(sessionId, spared);
   }
 
   /** Aborts everything. Resolves when all runs have finished, after storing what they have of their answers. */
@@ -153,9 +163,10 @@ export const activeChatRuns = new ActiveChatRuns();
 export async function runInSession<Answer>(
   sessionId: string | undefined,
   work: (run: ActiveChatRun) => Promise<Answer>,
+  { isUnattended = false } = {},
 ): Promise<Answer> {
   if (!sessionId) return work(new ActiveChatRun(''));
-  const run = activeChatRuns.enqueue(sessionId);
+  const run = activeChatRuns.enqueue(sessionId, isUnattended);
   try {
     await activeChatRuns.turnOf(run);
     return await work(run);

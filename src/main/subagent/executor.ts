@@ -13,6 +13,7 @@ import { askOnce } from '../model/ask-once';
 import { buildCustomModel, resolveProviderConfig, type ModelSetting } from '../model/model-access';
 import { modelStreamOf } from '../model/model-stream';
 import { CONTEXT_WINDOW_USAGE_CAP, countNextRequest } from '../model/token-estimation';
+import { askPatiently } from '../model/wait-for-model';
 import { limitResultsFor } from '../tool-results/limit-tool-result';
 import { callIdOf, followSubagent } from './follow-subagent';
 import { keepEvents } from './keep-events';
@@ -189,12 +190,13 @@ export async function runSubAgentInternal<Output>(
   config: SubagentModel,
   signal: AbortSignal,
 ): Promise<Output> {
-  const answer = await askOnce({
+  const question = {
     config: { ...config, modelId: resolveModelName(config, definition) },
     system: definition.getSystemPrompt(),
     prompt,
     signal,
-  });
+  };
+  const answer = await askPatiently(() => askOnce(question), signal);
   return definition.outputParser(answer);
 }
 

@@ -17,10 +17,20 @@ export interface RecentTurn {
 export function buildJudgePrompt({
   goalDescription,
   recentTurns,
+  userWords = [],
 }: {
   goalDescription: string;
   recentTurns: readonly RecentTurn[];
+  /** What the person has said since the goal was set. */
+  userWords?: readonly string[];
 }): string {
+  const said = [
+    '',
+    '--- 用户设定目标后说的话 ---',
+    userWords.join('\n---\n'),
+    '',
+    '用户已叫停、放弃目标或表示到此为止时，判定 done。',
+  ];
   return [
     '你是目标达成判断器。根据 agent 的工作产出，判断下面的目标是否已【实质达成】。',
     `目标：${goalDescription}`,
@@ -29,6 +39,7 @@ export function buildJudgePrompt({
     '',
     '--- agent 最近产出 ---',
     recentTurns.map(({ role, content }) => `[${role}] ${content}`).join('\n---\n'),
+    ...(userWords.length > 0 ? said : []),
   ].join('\n');
 }
 

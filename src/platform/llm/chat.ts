@@ -2,7 +2,7 @@ import { FAILURES, errorOf, textOf } from '../../shared/failures';
 import { isRecord, messageOf } from '../../shared/values';
 import { hideSecrets, shortReason } from '../http';
 import { AnswerBuilder, type AnswerDelta } from './answer';
-import { Patience, refusalError } from './busy';
+import { EndpointBusy, Patience, refusalError } from './busy';
 import { post, readEvents, readWhole, Watchdog } from './connection';
 import type { AssistantMessage } from './messages';
 import type { ModelContext, ModelRecord } from './model';
@@ -23,7 +23,10 @@ export interface CallOptions {
   takenIds?: Set<string>;
 }
 
-export type AnswerEvent = AnswerDelta | { type: 'done'; message: AssistantMessage };
+export type AnswerEvent =
+  | AnswerDelta
+  /** `busy` when nothing was answered, because the endpoint refuses calls for now. */
+  | { type: 'done'; message: AssistantMessage; busy?: EndpointBusy };
 
 /** Long, because a model may think for minutes without output, and a slow machine may take as long to read a prompt. */
 const SILENCE_LIMIT_MS = 10 * 60_000;
@@ -56,6 +59,7 @@ export async function completeChat(
     if (event.type !== 'done') continue;
     const { errorMessage } = event.message;
     if (!errorMessage) return event.message;
+    if (event.busy) throw event.busy;
     throw new Error(errorMessage.replace(FAILURES.lostInAnswer.text, FAILURES.connectionLost.text)); // nothing is kept here
   }
   throw new Error('The model call has ended without a message');
@@ -72,6 +76,7 @@ async function* callModel(
   const patience = new Patience(options.busyWaitsMs);
   let whole = false;
   let problem = '';
+  let busy: EndpointBusy | undefined;
   const receive = async function* (): AsyncGenerator<AnswerEvent> {
     let other = '';
     for await (const data of readEvents(await ask(model, context, options, watchdog, stream))) {
@@ -102,12 +107,15 @@ async function* callModel(
     }
   } catch (error) {
     if (!whole) problem = reasonFor(error, watchdog, options); // a complete answer needs no connection
+    const isRefused = error instanceof EndpointBusy && !error.isRepeatedOnce && !options.signal?.aborted;
+    if (isRefused && answer.message.content.length === 0)
+      busy = new EndpointBusy(problem, error.retryAfterMs);
   } finally {
     watchdog.end(); // also when the caller stops reading the generator
   }
   const stopReason = options.signal?.aborted ? 'aborted' : 'error';
   yield* answer.release();
-  yield { type: 'done', message: problem ? answer.breakOff(stopReason, problem) : answer.finish() };
+  yield { type: 'done', message: problem ? answer.breakOff(stopReason, problem) : answer.finish(), busy };
 }
 
 const noAnswer = (reply: string, { apiKey }: CallOptions) =>

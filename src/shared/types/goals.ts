@@ -9,6 +9,8 @@ export interface Goal {
   tokensUsed: number;
   createdAt: number;
   updatedAt: number;
+  /** When the person last resumed it. */
+  resumedAt?: number;
   consecutiveJudgeFailures: number;
   pausedReason?: 'user' | 'judge_failed' | 'token_budget' | 'turn_budget';
   doneSummary?: string;

@@ -45,7 +45,7 @@ export function registerSendQueueHandlers(): void {
     const changed = sendNext(queues, item, model);
     if (changed === queues) return; // it has just been sent, and its answer must not be stopped
     change(changed);
-    activeChatRuns.abort(item.conversationId);
+    activeChatRuns.stop(item.conversationId);
     void sendInTurn(item.conversationId);
   });
   handle(REMOVE_QUEUED_SEND, (conversationId, id) => change(remove(queues, conversationId, id)));

@@ -7,7 +7,7 @@ import { FAILURES, errorOf } from '../../../shared/failures';
 import { IPC_CHANNELS } from '../../../shared/ipc-channels';
 import { getFilteredAgentTools } from '../../ai-tools/agent-tools';
 import { createBashSecurityHook } from '../../bash/bash-security';
-import { failureOf, pursueGoal } from '../../goal/goal-runtime';
+import { failureOf, isPursuingGoal, pursueGoal } from '../../goal/goal-runtime';
 import { traceAgent } from '../../langfuse/trace-agent';
 import { log } from '../../logging/logger';
 import { isContextOverflowError } from '../../model/context-overflow';
@@ -195,7 +195,10 @@ function createAgent(
   question: UserMessage['content'],
 ): Agent {
   const model = buildCustomModel(config);
-  const stream = modelStreamOf(config, { takenIds: callIds, onWaiting });
+  // Somebody who has just asked wants to know at once what is wrong. A goal is pursued while nobody looks.
+  let hasAnswered = false;
+  const isPatient = () => onWaiting !== undefined || (hasAnswered && isPursuingGoal(session));
+  const stream = modelStreamOf(config, { takenIds: callIds, isPatient, onWaiting });
   const onRefused = (part: RefusedPart, refusal: string) =>
     part === 'pictures'
       ? session?.refusePictures(config)
@@ -211,6 +214,9 @@ function createAgent(
       limitResultsFor(model.contextWindow, countNextRequest(agent.state))(result, call),
     toolTimeLimitMs: TOOL_TIME_LIMIT_MS,
     hasForgotten: () => isCompacted(agent.state.messages),
+  });
+  agent.subscribe((event) => {
+    hasAnswered ||= event.type === 'message_end' && !event.message.errorMessage;
   });
   return agent;
 }

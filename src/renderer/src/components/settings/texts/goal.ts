@@ -7,7 +7,8 @@ const en = {
   turns: 'Default Turn Budget',
   turnsDesc: 'Max auto-continue turns per goal (0 = unlimited)',
   tokens: 'Default Token Budget',
-  tokensDesc: 'Safety net: total token cap per goal (0 = unlimited)',
+  tokensDesc:
+    'Safety net: total token cap per goal (0 = unlimited). A turn in which the agent uses many tools takes some 400,000: 5 million last for about 12.',
   unlimited: 'Unlimited',
   judge: 'Independent Judge',
   judgeDesc:
@@ -27,7 +28,7 @@ const zh: typeof en = {
   turns: '默认回合预算',
   turnsDesc: '每个目标最多自动续跑的对话轮数（0 = 无限制）',
   tokens: '默认 Token 预算',
-  tokensDesc: '安全网：目标累计 Token 上限（0 = 无限制）',
+  tokensDesc: '安全网：目标累计 Token 上限（0 = 无限制）。工具调用较多的一轮约用 40 万，500 万大约够 12 轮。',
   unlimited: '无限制',
   judge: '独立判断器',
   judgeDesc: '每轮结束后由模型判定目标是否达成。关闭后，目标每轮结束都会暂停，需手动恢复。',
