@@ -13,7 +13,9 @@ export function describeTitle(session: MarigroveSessionManager, question = ''): 
   const title = session.getSessionName();
   if (title === undefined) return undefined;
   const first = session.getFirstMessage();
-  const isFallback = title === titleFromText(first ?? question) && !session.getLastSessionMeta()?.customTitle;
+  // The stored question lacks the line of a command.
+  const isFromText = title === titleFromText(first ?? question) || title.startsWith('/goal ');
+  const isFallback = isFromText && !session.getLastSessionMeta()?.customTitle;
   if (!isFallback && !isPlaceholderTitle(title)) return title;
   return first === null && chooseTitleModel() ? '(is being chosen, leave it)' : UNTITLED;
 }

@@ -217,10 +217,14 @@ test('a title that nobody has chosen is told as none, or as being chosen', async
   const withSecondary = await told();
   session.appendUserMessage(question);
   const later = await told(); // the secondary model has failed
+  session.setSessionName('/goal File my tax return');
+  const ofCommand = await told();
+  session.setSessionName(titleFromText(question));
   session.appendSessionMeta({ customTitle: true });
-  expect([alone, withSecondary, later, await told()]).toEqual([
+  expect([alone, withSecondary, later, ofCommand, await told()]).toEqual([
     'New Conversation',
     '(is being chosen, leave it)',
+    'New Conversation',
     'New Conversation',
     titleFromText(question),
   ]);
