@@ -1,4 +1,4 @@
-import { renameSync, writeFileSync } from 'node:fs';
+import { appendFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { expect, test } from 'vitest';
@@ -31,4 +31,19 @@ test('the card of an output opens its note under the name that it has now, also 
   await chat.page.locator('::-p-text(Plan my trip)').click();
   await card().click();
   await chat.sees('To Rome in May');
+});
+
+test('the note that is read in "Notes" stays open when another program renames it', async () => {
+  const chat = await openChatScreen();
+  const file = (path: string) => join(chat.vault, path);
+  chat.writeNote('Trip.md', 'To Rome in May');
+  chat.writeNote('Beans.md', 'They like the sun');
+  await expect.poll(() => chat.app.events('onVaultFileEvent')).toHaveLength(2);
+  await chat.page.goto('http://app.localhost/?view=notes');
+  await chat.page.locator('[role=option] ::-p-text(Trip)').click();
+  await chat.sees('To Rome in May');
+  renameSync(file('Trip.md'), file('Rome.md'));
+  await chat.page.locator('[role=option][aria-selected=true] ::-p-text(Rome)').wait();
+  appendFileSync(file('Rome.md'), ', by train');
+  await chat.sees('To Rome in May, by train');
 });

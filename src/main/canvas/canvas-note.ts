@@ -5,7 +5,7 @@ import { numberedPath, readPlainText } from '../../platform/files';
 import { isOtherText } from '../../shared/is-other-text';
 import type { CanvasRecord } from '../../shared/types/canvas';
 import { pathInVault } from '../vault/current-vault';
-import { withSlashes } from '../vault/files/vault-path';
+import { safeJoinVault, withSlashes } from '../vault/files/vault-path';
 import { findMovedNote } from '../vault/notes/find-moved-note';
 import { readBody } from '../vault/notes/frontmatter';
 import { moveFile } from '../vault/notes/note-files';
@@ -44,17 +44,24 @@ export async function findCanvasNote(
       .trim();
   const isSaved = async (path: string) => existsSync(path) && texts.includes(await bodyOf(path));
 
+  const isOurs = async (path: string) => {
+    const body = await bodyOf(path);
+    return existsSync(path) && texts.some((text) => !isOtherText(text, body));
+  };
+
   const anew = { folder, isEdited: false, hasNewText: true };
-  if (!saved) return { ...anew, path: await findFree(wanted, isSaved) };
-  const before = join(vault, saved.path);
+  const before = saved && safeJoinVault(vault, saved.path);
+  if (!before) {
+    // Earlier versions of the program did not store which note it is.
+    const path = await findFree(wanted, canvas.meta.status === 'published' ? isOurs : isSaved);
+    return { ...anew, path, isEdited: existsSync(path) && !(await isSaved(path)) };
+  }
   const path = (await isSaved(before))
     ? before
     : ((await findMovedNote(before, Date.parse(saved.savedAt))) ?? before);
-  const body = await bodyOf(path);
-  if (!existsSync(path) || texts.every((text) => isOtherText(text, body))) {
-    return { ...anew, path: await findFree(wanted) }; // it was deleted, or another one has its name
-  }
-  const isEdited = !texts.includes(body);
+  // It was deleted, or another one has its name.
+  if (!(await isOurs(path))) return { ...anew, path: await findFree(wanted) };
+  const isEdited = !(await isSaved(path));
   const isElsewhere = folder !== saved.folder && dirname(wanted) !== dirname(path);
   return {
     path: isElsewhere ? await moveTo(wanted, path) : path,

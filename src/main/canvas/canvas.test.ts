@@ -204,6 +204,34 @@ test('what a person has written into a published note is not replaced unseen', a
   expect(await publish()).toEqual({ publishedPath: 'Plan.md' });
 });
 
+test('the note of a canvas that an earlier version of the program has saved is still its own', async () => {
+  const session = await MarigroveSessionManager.create(vault);
+  const publish = () => call(callFrom(session)(publishCanvasTool), { identifier: 'plan' });
+  await create({ title: 'Plan', identifier: 'plan', content: 'Beans and peas' });
+  await publish();
+  const record = '.marigrove/canvas/.versions/plan/note.json';
+  rmSync(join(vault, record));
+  await call(updateCanvasTool, { identifier: 'plan', content: 'Beans' });
+  expect(await publish()).toEqual({ publishedPath: 'Plan.md' });
+
+  rmSync(join(vault, record));
+  writeFileSync(join(vault, 'Plan.md'), `${read('Plan.md')}, and roses`);
+  await expect(publish()).rejects.toThrow('somebody has changed Plan.md');
+});
+
+test('a list of versions from elsewhere leads to no note outside the vault', async () => {
+  await create({ title: 'Plan', identifier: 'plan', content: 'one' });
+  await call(publishCanvasTool, { identifier: 'plan' });
+  const outside = join(vault, '..', `${vault.split('/').at(-1)}.md`);
+  writeFileSync(outside, 'one');
+  const record = '.marigrove/canvas/.versions/plan/note.json';
+  putFiles(vault, { [record]: read(record).replace('Plan.md', `../${vault.split('/').at(-1)}.md`) });
+  await call(updateCanvasTool, { identifier: 'plan', content: 'two' });
+  expect(await call(publishCanvasTool, { identifier: 'plan' })).toEqual({ publishedPath: 'Plan.md' });
+  expect(readFileSync(outside, 'utf8')).toBe('one');
+  rmSync(outside);
+});
+
 test('canvases made at the same moment get names of their own', async () => {
   const made = await Promise.all([create({ title: 'a' }), create({ title: 'b' })]);
   expect(made.map(({ identifier }) => identifier)).toEqual(['canvas-1780488000000', 'canvas-1780488000001']);
