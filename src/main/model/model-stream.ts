@@ -1,7 +1,7 @@
 import type { AgentOptions } from '../../platform/agent';
 import { streamChat, textOfMessage, type AnswerEvent, type AssistantMessage } from '../../platform/llm';
 import { inWindowLanguage, type Sentence } from '../settings/window-language';
-import { resolveProviderConfig, type ModelSetting } from './model-access';
+import { buildCustomModel, resolveProviderConfig, type ModelSetting } from './model-access';
 import { CUT_OFF, ONLY_THOUGHTS, readOnly } from './model-texts';
 import { requestHeaders } from './request-headers';
 import { tokensReadOfLonger } from './unread-prompt';
@@ -19,13 +19,15 @@ export function modelStreamOf(
   setting: ModelSetting,
   { takenIds, isPatient, ...waiting }: StreamOptions = {},
 ): AgentOptions['stream'] {
-  const { apiKey } = resolveProviderConfig(setting);
   const headers = requestHeaders('Marigrove AI Lab');
   return async function* (model, context, options) {
-    const call = { ...options, apiKey, headers, takenIds };
-    const events = isPatient?.()
-      ? streamChatPatiently(model, context, call, waiting)
-      : streamChat(model, context, call);
+    // Read before each call: somebody may correct the address or the key while a run goes on, or waits for its model.
+    const call = () => {
+      const { apiKey } = resolveProviderConfig(setting);
+      const { baseUrl } = buildCustomModel(setting);
+      return streamChat({ ...model, baseUrl }, context, { ...options, apiKey, headers, takenIds });
+    };
+    const events = isPatient?.() ? streamChatPatiently(call, options.signal, waiting) : call();
     for await (const event of events) {
       if (event.type === 'done') {
         const { message } = event;

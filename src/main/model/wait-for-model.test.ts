@@ -5,7 +5,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 
 import { startModelEndpoint } from '../../../tests/support/model-endpoint';
 import { type PlayedAnswer, playServer } from '../../../tests/support/played-server';
-import { completeChat, textOfMessage } from '../../platform/llm';
+import { completeChat, streamChat, textOfMessage } from '../../platform/llm';
 import { buildCustomModel } from './model-access';
 import { askPatiently, streamChatPatiently } from './wait-for-model';
 
@@ -18,7 +18,8 @@ async function ask(
   signal?: AbortSignal,
 ) {
   const model = { ...buildCustomModel({ providerId: 'p', modelId: 'm' }), baseUrl: baseURL };
-  for await (const event of streamChatPatiently(model, CONTEXT, { apiKey, signal }, { onWaiting })) {
+  const call = () => streamChat(model, CONTEXT, { apiKey, signal });
+  for await (const event of streamChatPatiently(call, signal, { onWaiting })) {
     if (event.type === 'done') return event.message;
   }
   throw new Error('No message');

@@ -1,4 +1,4 @@
-import { EndpointBusy, isUnreachable, streamChat } from '../../platform/llm';
+import { EndpointBusy, isUnreachable, type streamChat } from '../../platform/llm';
 import { pause } from '../../shared/pause';
 import { messageOf } from '../../shared/values';
 
@@ -33,20 +33,18 @@ export interface Waiting {
 }
 
 /**
- * Like `streamChat`, but tries again for some minutes while the model cannot be reached, or refuses calls because it has
- * too many. Other failures are not repeated.
+ * Streams the answer of a model call, and calls again for some minutes while the model cannot be reached, or refuses calls
+ * because it has too many. Other failures are not repeated.
  */
 export async function* streamChatPatiently(
-  model: Parameters<typeof streamChat>[0],
-  context: Parameters<typeof streamChat>[1],
-  options: Parameters<typeof streamChat>[2],
+  call: () => ReturnType<typeof streamChat>,
+  signal?: AbortSignal,
   { onWaiting = () => {}, maxWaitMs }: Waiting = {},
 ): ReturnType<typeof streamChat> {
-  const { signal } = options;
   const pauseAfter = planPauses(maxWaitMs);
   for (let isWaiting = false; ;) {
     let pauseMs: number | undefined;
-    for await (const event of streamChat(model, context, options)) {
+    for await (const event of call()) {
       const error = event.type === 'done' && (event.busy ?? event.message.errorMessage);
       pauseMs = error && !signal?.aborted ? pauseAfter(error) : undefined;
       if (pauseMs !== undefined) break;

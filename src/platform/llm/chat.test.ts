@@ -493,6 +493,19 @@ test.each(busy)('after %s the model is asked again, if that can help', async (_n
   expect([bodies.length, answer.message.stopReason]).toEqual(isRepeated ? [4, 'stop'] : [1, 'error']);
 });
 
+test.each([
+  ['that held back half a tag begins anew', piece({ content: '<thi' }), 2, 'Hello'],
+  ['that is complete and empty is not paid again', piece({ content: '' }, 'stop'), 1, ''],
+])('an answer whose connection is lost and %s', async (_name, begin, requests, text) => {
+  const model = await modelAt((reply) => {
+    if (bodies.length > 1) return streamWhole(reply, piece({ content: 'Hello' }, 'stop'));
+    stream(reply, begin);
+    setTimeout(() => reply.destroy(), 20);
+  });
+  const answer = await collect(model, { busyWaitsMs: [1] });
+  expect([bodies.length, answer.text, answer.message.stopReason]).toEqual([requests, text, 'stop']);
+});
+
 test('a request that breaks the server is sent only once more', async () => {
   const model = await modelAt((reply) => reply.writeHead(500).end('no template'));
   const { message } = await collect(model, { busyWaitsMs: [1, 1, 1] });

@@ -71,7 +71,7 @@ async function* callModel(
   options: CallOptions,
   stream: boolean,
 ): AsyncGenerator<AnswerEvent> {
-  const answer = new AnswerBuilder(model, context, options.takenIds);
+  let answer = new AnswerBuilder(model, context, options.takenIds);
   const watchdog = new Watchdog(model.baseUrl, options.signal);
   const patience = new Patience(options.busyWaitsMs);
   let whole = false;
@@ -101,8 +101,9 @@ async function* callModel(
         yield* receive();
         isOver = true;
       } catch (error) {
-        const hasBegun = answer.message.content.length > 0;
+        const hasBegun = whole || answer.message.content.length > 0; // a complete answer may be empty
         if (hasBegun || !(await patience.waitAfter(error, watchdog))) throw error;
+        answer = new AnswerBuilder(model, context, options.takenIds); // the old one may hold back the beginning of a tag
       }
     }
   } catch (error) {
