@@ -61,11 +61,15 @@ test('a one-time job runs at its time, and its run is a conversation that the wi
   await sees('The tuner comes on Friday.');
 });
 
-test('the window tells of a run that has failed, and why', async () => {
+test('the window tells of a run that has failed, and why, until somebody closes the notice', async () => {
   model.reply({ status: 402, body: { error: { message: 'Insufficient balance' } } });
-  await createJob('Call the doctor');
+  const id = await createJob('Call the doctor');
   await sees('Scheduled task failed');
   await sees('This account has used up its credit');
+  await app.restart();
+  await sees('This account has used up its credit');
+  await press('Close');
+  await expect.poll(() => job(id)).not.toHaveProperty('failedAt');
 });
 
 test('a job that is deleted stops working', async () => {

@@ -271,6 +271,7 @@ export const FAILURES = {
   invalidCron: row('Invalid cron expression: "{expression}"', { zh: 'Cron 表达式无效。' }),
   intervalTooShort: row('Interval must be at least {n} seconds', { zh: '间隔至少为 1 分钟。' }),
   timeIsPast: row('One-shot time must be in the future', { zh: '一次性任务的时间必须晚于现在。' }),
+  jobStopped: row('The task was stopped', { zh: '任务已停止' }),
   jobTimedOut: row('Job execution timed out after {n}s', {
     en: 'The task took too long and was stopped.',
     zh: '任务运行时间过长，已停止。',

@@ -69,7 +69,9 @@ export function answerUnattended(request: UnattendedRequest): Promise<Unattended
       signal?.removeEventListener('abort', stop);
     }
     if (hasTimedOut) return 'timed-out';
-    return run.signal.aborted ? 'stopped' : 'answered';
+    const { status, pausedReason } = session.getLastSessionMeta()?.goal ?? {};
+    const isGoalStopped = status === 'failed' || (status === 'paused' && pausedReason === 'user');
+    return run.signal.aborted || (request.obeysGoalCommands && isGoalStopped) ? 'stopped' : 'answered';
   };
   return runInSession(session.getSessionId(), answer, { isUnattended: true });
 }
@@ -106,18 +108,28 @@ async function work(request: UnattendedRequest, run: ActiveChatRun, sender: Even
     onTextDelta: request.onTextDelta,
     onQuestionStored: request.onQuestionStored,
   });
-  if (obeysGoalCommands && !run.signal.aborted && isUnjudged(session)) {
-    throw new Error(inWindowLanguage(UNJUDGED));
-  }
+  const unfinished = obeysGoalCommands && !run.signal.aborted && whyUnfinished(session);
+  if (unfinished) throw new Error(inWindowLanguage(unfinished));
 }
 
-const UNJUDGED: Sentence = {
-  en: 'The goal has paused, because nobody could judge how far it is. Open the conversation to resume it.',
-  zh: '无法判断目标的进度，目标已暂停。请打开对话恢复目标。',
+const UNFINISHED: Record<'judge_failed' | 'turn_budget' | 'token_budget', Sentence> = {
+  judge_failed: {
+    en: 'The goal has paused, because nobody could judge how far it is. Open the conversation to resume it.',
+    zh: '无法判断目标的进度，目标已暂停。请打开对话恢复目标。',
+  },
+  turn_budget: {
+    en: 'The goal has paused, because it has used all its turns. Open the conversation to resume it.',
+    zh: '目标的轮数已用完，目标已暂停。请打开对话恢复目标。',
+  },
+  token_budget: {
+    en: 'The goal has paused, because it has used all its tokens. Open the conversation to resume it.',
+    zh: '目标的 Token 预算已用完，目标已暂停。请打开对话恢复目标。',
+  },
 };
 
 /** Work that stopped half-way must not look finished. Without a judge, one turn at a time is what the person wants. */
-function isUnjudged(session: MarigroveSessionManager): boolean {
-  const goal = session.getLastSessionMeta()?.goal;
-  return goal?.status === 'paused' && goal.pausedReason === 'judge_failed' && getGoalSettings().judgeEnabled;
+function whyUnfinished(session: MarigroveSessionManager): Sentence | undefined {
+  const { status, pausedReason: reason = 'user' } = session.getLastSessionMeta()?.goal ?? {};
+  if (status !== 'paused' || reason === 'user') return undefined;
+  return reason !== 'judge_failed' || getGoalSettings().judgeEnabled ? UNFINISHED[reason] : undefined;
 }

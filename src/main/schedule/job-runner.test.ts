@@ -6,6 +6,7 @@ import { modelSettings } from '../../../tests/support/model-settings';
 import type { DesktopWindow } from '../../platform/desktop/types';
 import type { ScheduleJob } from '../../shared/types/schedule';
 import { setMainWindow } from '../ipc/main-window';
+import { activeChatRuns } from '../sessions/active-chat-runs';
 import { listSessionsFromJsonl } from '../sessions/conversation-list';
 import { saveModels, saveProviders } from '../settings/config-store';
 import { setVaultPath } from '../vault/current-vault';
@@ -83,6 +84,27 @@ test('a failed run says why', async () => {
   saveModels([]);
   const error = '[schedule] no model configured for job chat';
   expect(await run()).toMatchObject({ success: false, error });
+});
+
+test.each([
+  [{ turnBudget: 1, tokenBudget: 0 }, 'The goal has paused, because it has used all its turns.'],
+  [{ turnBudget: 9, tokenBudget: 1 }, 'The goal has paused, because it has used all its tokens.'],
+])('a goal with the budget %j is not finished when that is used up', async (budget, reason) => {
+  model.replyTo(/^你是 Marigrove AI 的目标达成判断器/, JSON.stringify({ verdict: 'continue' }));
+  model.reply(
+    { toolCalls: [{ name: 'create_goal', args: { description: 'All notes', ...budget } }] },
+    'One.',
+  );
+  expect(await run()).toMatchObject({ success: false, error: expect.stringContaining(reason) });
+});
+
+test('a run that a person stops in its conversation counts as stopped', async () => {
+  model.reply({ text: 'Thinking', ending: 'silence' });
+  const result = run();
+  await expect.poll(() => model.openRequests).toBe(1);
+  const [conversation] = await listSessionsFromJsonl();
+  activeChatRuns.stop(conversation?.id ?? '');
+  expect(await result).toMatchObject({ success: false, error: 'The task was stopped' });
 });
 
 test('a run that takes too long is stopped and counts as failed', async () => {

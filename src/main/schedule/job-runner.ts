@@ -39,7 +39,11 @@ export async function runJob(
     onHold(true);
     await waitAtMost({ limitMs: STUCK_RUN_MS, signal }, whenToolsReady(), 'The start of the tools');
     onHold(false);
-    if ((await answer(job, signal, onHold)) === 'timed-out') {
+    const outcome = await answer(job, signal, onHold);
+    if (outcome === 'stopped' && !signal.aborted) {
+      return { jobId, startedAt, finishedAt: Date.now(), success: false, error: FAILURES.jobStopped.text };
+    }
+    if (outcome === 'timed-out') {
       const now = Date.now();
       const error = textOf(FAILURES.jobTimedOut, { n: STUCK_RUN_MS / 1000 });
       return { jobId, startedAt: now, finishedAt: now, success: false, error };

@@ -170,6 +170,40 @@ test('after sleep, a recent run is caught up within a minute and an old one is m
   setClock(11 * HOUR); // it was the clock
   await pass(MIN);
   expect(service.listJobs()[0]).not.toHaveProperty('missedAt');
+  expect(service.listJobs()[0]?.nextRunAt).toBe(MIDNIGHT + DAY + 9 * HOUR);
+});
+
+test('a clock that is hours ahead after the start does not leave out the run of today', async () => {
+  store(dailyAt9, { nextRunAt: 9 * HOUR });
+  setClock(15 * HOUR);
+  const { runs } = start();
+  await pass(5000);
+  setClock(7 * HOUR);
+  await pass(3 * HOUR);
+  expect(runs).toEqual([9 * HOUR]);
+});
+
+test('a clock that was days behind makes no job run a second time, nor look missed', async () => {
+  store(dailyAt9, { nextRunAt: 5 * DAY + 9 * HOUR, lastRunAt: MIDNIGHT + 4 * DAY + 9 * HOUR });
+  setClock(DAY + HOUR);
+  const { runs, service, dueIn } = start();
+  await pass(MIN);
+  setClock(4 * DAY + 10 * HOUR);
+  await pass(MIN);
+  expect([runs, service.getJob('job')?.missedAt]).toEqual([[], undefined]);
+  expect(dueIn()).toBe(23 * HOUR - MIN);
+});
+
+test('a new schedule makes a job active again that was over or missed', async () => {
+  store(at(-3 * HOUR), { nextRunAt: -3 * HOUR });
+  const { runs, service } = start();
+  await pass(0);
+  expect(service.getJob('job')).toMatchObject({ status: 'done', missedAt: expect.any(Number) });
+  service.updateJob('job', { name: 'Reminder' });
+  expect(service.getJob('job')?.status).toBe('done');
+  expect(service.updateJob('job', { schedule: at(9 * HOUR) })).not.toHaveProperty('missedAt');
+  await pass(9 * HOUR);
+  expect(runs).toEqual([9 * HOUR]);
 });
 
 test('a clock that is set back makes nothing run early or twice', async () => {

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { isDeepStrictEqual } from 'node:util';
 
 import { startOf } from '../../shared/cut-text';
-import { FAILURES, errorOf } from '../../shared/failures';
+import { FAILURES, errorOf, isFailure } from '../../shared/failures';
 import { SCHEDULED_JOBS_CHANGED } from '../../shared/internal-channels';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { replaceById } from '../../shared/replace-by-id';
@@ -22,6 +22,7 @@ import { runJob } from './job-runner';
 import {
   computeNextRunAt,
   formatDelay,
+  hasRunSince,
   isDue,
   namesHour,
   reviseNextRunAt,
@@ -130,7 +131,8 @@ export class ScheduleService {
     const job = this.getJob(id);
     if (!job) return undefined;
     if (fields.schedule) validateSchedule(fields.schedule);
-    const updated = checked({ ...job, ...fields, id, updatedAt: Date.now() });
+    const edited = checked({ ...job, ...fields, id, updatedAt: Date.now() });
+    const updated = hasSameTimes(edited, job) || 'status' in fields ? edited : renewed(edited);
     const isDueStill = this.#cancelHeldRun(id) && hasSameTimes(updated, job);
     const isRetimed = ('schedule' in fields && !isDueStill) || 'status' in fields;
     const result = isRetimed ? this.#arm(updated) : updated;
@@ -262,7 +264,7 @@ export class ScheduleService {
       logger.info('Due since', formatDelay(now - nextRunAt), 'and running now:', name);
       return this.#startRun(job, now - nextRunAt > MISSED_MS);
     }
-    const isMissed = nextRunAt <= now;
+    const isMissed = nextRunAt <= now && !hasRunSince(now, job);
     if (isMissed) logger.debug('Missed beyond grace, waiting for the next time:', name);
     // An interval names no time that could be missed, and soon comes again.
     const marked = isMissed && namesHour(job.schedule) ? { ...job, missedAt: nextRunAt } : job;
@@ -273,7 +275,9 @@ export class ScheduleService {
 
   /** A clock that shows a date far ahead, if only for a minute, makes jobs look missed. */
   #reviveJobs(now: number): void {
-    for (const { missedAt = 0, ...job } of this.#store.jobs) if (missedAt > now) this.#replace(job);
+    for (const { missedAt = 0, ...job } of this.#store.jobs) {
+      if (missedAt > now) this.#replace({ ...job, nextRunAt: missedAt });
+    }
     for (const id of this.#expired) {
       const job = this.getJob(id);
       if (job?.status !== 'done') this.#expired.delete(id);
@@ -314,8 +318,9 @@ export class ScheduleService {
   #record(started: ScheduleJob, result: ExecutionResult): void {
     const job = this.getJob(started.id);
     if (!job) return;
-    const { startedAt: lastRunAt, success, error = '' } = result;
-    const lastRun = { lastRunAt, lastResult: result, runCount: job.runCount + 1 };
+    const { startedAt: lastRunAt, finishedAt, success, error = '' } = result;
+    const failedAt = success || isFailure(error, FAILURES.jobStopped) ? undefined : finishedAt;
+    const lastRun = { lastRunAt, lastResult: result, failedAt, runCount: job.runCount + 1 };
     this.#replace(this.#afterRun({ ...job, ...lastRun }, started));
     this.#checkClock();
     if (job.notify === false) return;
@@ -335,6 +340,10 @@ export class ScheduleService {
 
 const dueTimeOf = ({ schedule, startAt }: ScheduleJob, now: number) =>
   computeNextRunAt(now, schedule, startAt);
+
+/** A job with a new schedule begins anew, also when it was over. */
+const renewed = ({ missedAt: _missedAt, ...job }: ScheduleJob): ScheduleJob =>
+  job.status === 'done' ? { ...job, status: 'active' } : job;
 
 const hasSameTimes = (one: ScheduleJob, other: ScheduleJob) =>
   isDeepStrictEqual([one.schedule, one.startAt], [other.schedule, other.startAt]);

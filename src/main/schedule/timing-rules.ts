@@ -51,13 +51,25 @@ function isFixed(schedule: JobSchedule, place: number): boolean {
 export const shouldSkipMissed = (now: number, nextRunAt: number, grace: number): boolean =>
   now - nextRunAt > grace;
 
+/**
+ * Whether a job has run after its due time, which has passed. So it is when the clock was days behind, and the job waited
+ * for a time that was over. A run in the future was one while the clock was ahead.
+ */
+export const hasRunSince = (
+  now: number,
+  { nextRunAt = Infinity, lastRunAt = -Infinity }: ScheduleJob,
+): boolean => nextRunAt <= lastRunAt && lastRunAt <= now;
+
 /** Whether a job has to run now, on time or to catch up. */
-export function isDue(now: number, { schedule, startAt, nextRunAt = Infinity }: ScheduleJob): boolean {
+export function isDue(now: number, job: ScheduleJob): boolean {
+  const { schedule, startAt, nextRunAt = Infinity, lastRunAt = 0 } = job;
   if (nextRunAt > now) return false;
   const grace = graceMsFor(schedule);
-  if (!shouldSkipMissed(now, nextRunAt, grace)) return true;
+  const hasRun = hasRunSince(now, job);
+  if (!hasRun && !shouldSkipMissed(now, nextRunAt, grace)) return true;
   // On a Monday, the missed run of Saturday is too old, but that of this morning may not be.
-  const latest = schedule.kind === 'cron' && computeNextRunAt(now - grace - 1, schedule, startAt);
+  const after = Math.max(now - grace - 1, hasRun ? lastRunAt : 0);
+  const latest = schedule.kind === 'cron' && computeNextRunAt(after, schedule, startAt);
   return typeof latest === 'number' && latest <= now;
 }
 

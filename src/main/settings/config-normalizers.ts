@@ -129,6 +129,7 @@ export function normalizeScheduleJob(stored: unknown): ScheduleJob | undefined {
     lastRunAt: optionalNumber(stored.lastRunAt),
     nextRunAt: optionalNumber(stored.nextRunAt),
     missedAt: optionalNumber(stored.missedAt),
+    failedAt: optionalNumber(stored.failedAt),
     lastResult: normalizeExecutionResult(stored.lastResult),
     runCount,
     createdAt,

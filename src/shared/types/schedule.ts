@@ -31,6 +31,8 @@ export interface ScheduleJob {
   nextRunAt?: number;
   /** When it was due while the program was closed or the computer slept, until the person has closed the notice of it. */
   missedAt?: number;
+  /** When it failed, until the person has closed the notice of it or a later run has succeeded. */
+  failedAt?: number;
   lastResult?: ExecutionResult;
   runCount: number;
   createdAt: number;

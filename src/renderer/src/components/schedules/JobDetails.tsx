@@ -9,7 +9,16 @@ import { useLanguage, useText } from '../../lib/language';
 import { useModelLists } from '../../services/model-lists';
 import { Badge } from '../ui/Badge';
 import { Button } from '../ui/Button';
-import { formatNextRun, formatSchedule, formatTime, nameModel, statusOf } from './format-schedule';
+import {
+  brokenOff,
+  formatNextRun,
+  formatSchedule,
+  formatTime,
+  nameModel,
+  STATUS_TONE,
+  statusLabel,
+  statusOf,
+} from './format-schedule';
 import { SCHEDULE_TEXT } from './schedule-texts';
 
 interface JobDetailsProps {
@@ -28,7 +37,7 @@ export function JobDetails({ job, isEnabled, onPause, onResume, onEdit, onDelete
   const text = SCHEDULE_TEXT[language];
   const { skillIds = [], startAt, lastResult } = job;
   const isActive = job.status === 'active';
-  const hasFailed = lastResult?.success === false;
+  const ending = brokenOff(job);
   return (
     <section className="ui-card">
       <header className="flex flex-wrap items-start gap-x-4 gap-y-2 border-b py-3 pr-3 pl-4">
@@ -57,11 +66,11 @@ export function JobDetails({ job, isEnabled, onPause, onResume, onEdit, onDelete
           <span className="flex flex-wrap items-center gap-x-2 gap-y-1">
             {formatTime(job.lastRunAt, language, text.never)}
             {statusOf(job, isEnabled) === 'missed' && <Badge tone="destructive">{text.statusMissed}</Badge>}
-            {hasFailed && <Badge tone="destructive">{text.failed}</Badge>}
+            {ending && <Badge tone={STATUS_TONE[ending]}>{statusLabel(ending, language)}</Badge>}
           </span>
         </Fact>
         <Fact label={text.nextRun}>{formatNextRun(job, isEnabled, language)}</Fact>
-        {hasFailed && lastResult.error && (
+        {ending === 'failed' && lastResult?.error && (
           <div className="col-span-2 rounded-md bg-destructive/10 px-3 py-2 text-sm break-words whitespace-pre-wrap text-destructive select-text">
             {describeFailure(lastResult.error, language)}
           </div>

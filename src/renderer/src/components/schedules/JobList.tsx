@@ -6,7 +6,14 @@ import { useLanguage } from '../../lib/language';
 import { Badge } from '../ui/Badge';
 import { Button } from '../ui/Button';
 import { ViewHeading } from '../ui/ViewHeading';
-import { formatNextRun, formatSchedule, STATUS_TONE, statusLabel, statusOf } from './format-schedule';
+import {
+  brokenOff,
+  formatNextRun,
+  formatSchedule,
+  STATUS_TONE,
+  statusLabel,
+  statusOf,
+} from './format-schedule';
 import { SCHEDULE_TEXT } from './schedule-texts';
 
 interface JobListProps {
@@ -80,10 +87,12 @@ export function JobList({
 function JobBadges({ job, isEnabled }: { job: ScheduleJob; isEnabled: boolean }) {
   const language = useLanguage();
   const status = statusOf(job, isEnabled);
-  const hasFailed = job.lastResult?.success === false && status !== 'failed';
+  const ending = brokenOff(job);
   return (
     <>
-      {hasFailed && <Badge tone={STATUS_TONE.failed}>{statusLabel('failed', language)}</Badge>}
+      {ending && ending !== status && (
+        <Badge tone={STATUS_TONE[ending]}>{statusLabel(ending, language)}</Badge>
+      )}
       <Badge tone={STATUS_TONE[status]}>{statusLabel(status, language)}</Badge>
     </>
   );

@@ -1,6 +1,8 @@
 import { toast } from 'sonner';
 
 import { describeFailure } from '../../../../shared/describe-failure';
+import { FAILURES, isFailure } from '../../../../shared/failures';
+import type { ScheduleJob } from '../../../../shared/types/schedule';
 import type { Language } from '../../../../shared/types/settings';
 import { getLanguage } from '../../lib/language';
 import { createLogger } from '../../lib/logger';
@@ -12,33 +14,34 @@ const logger = createLogger('schedules');
 
 const en = {
   finished: 'Scheduled task finished',
-  failed: 'Scheduled task failed',
-  missed: 'Missed while Marigrove was closed or the computer asleep',
+  stopped: 'Scheduled task stopped',
+  failedAt: 'Scheduled task failed',
+  missedAt: 'Missed while Marigrove was closed or the computer asleep',
   close: 'Close',
 };
 const zh: typeof en = {
   finished: '定时任务已完成',
-  failed: '定时任务失败',
-  missed: 'Marigrove 关闭或电脑休眠期间错过的任务',
+  stopped: '定时任务已停止',
+  failedAt: '定时任务失败',
+  missedAt: 'Marigrove 关闭或电脑休眠期间错过的任务',
   close: '关闭',
 };
 const TEXT = { en, zh };
 
 /**
- * Shows a toast for each run, unless its job is to be silent: then the event is not sent. Tells what was missed,
- * too, at the start and after the computer has slept. Returns the unsubscribe function.
+ * Shows a toast for each run, unless its job is to be silent: then the event is not sent. Tells what has failed or was
+ * missed, too, at the start and after the computer has slept. Returns the unsubscribe function.
  */
 export function announceRuns(): () => void {
-  const tellMissed = () => {
-    tellMissedRuns().catch((error: unknown) => logger.error('Missed runs could not be read:', error));
+  const tellMarked = () => {
+    tellMarkedJobs().catch((error: unknown) => logger.error('The tasks could not be read:', error));
   };
-  tellMissed();
-  const stopTelling = window.internal.onScheduledJobsChanged(tellMissed);
+  tellMarked();
+  const stopTelling = window.internal.onScheduledJobsChanged(tellMarked);
   const stopAnnouncing = window.api.onScheduleExecutionResult(({ name, summary, success }) => {
-    const language = getLanguage();
-    const { finished, failed } = TEXT[language];
+    const { finished, stopped } = TEXT[getLanguage()];
     if (success) toast.success(name, { description: finished });
-    else toast.error(name, { description: `${failed}\n${describeFailure(summary, language)}` });
+    else if (isFailure(summary, FAILURES.jobStopped)) toast.info(name, { description: stopped });
   });
   return () => {
     stopTelling();
@@ -46,20 +49,29 @@ export function announceRuns(): () => void {
   };
 }
 
+async function tellMarkedJobs(): Promise<void> {
+  const jobs = (await window.api.scheduleList()).filter(({ notify }) => notify !== false);
+  tell('missedAt', jobs);
+  tell('failedAt', jobs);
+}
+
 /** The toast stays until the person closes it, and comes back with the next page or the next start until then. */
-async function tellMissedRuns(): Promise<void> {
-  const jobs = await window.api.scheduleList();
-  const missed = jobs.filter(({ missedAt, notify }) => missedAt !== undefined && notify !== false);
-  if (missed.length === 0) return;
+function tell(mark: 'missedAt' | 'failedAt', jobs: ScheduleJob[]): void {
+  const marked = jobs.filter((job) => job[mark] !== undefined);
+  if (marked.length === 0) return;
   const forget = () => {
-    const changes = missed.map(({ id }) => window.api.scheduleUpdate(id, { missedAt: undefined }));
+    const changes = marked.map(({ id }) => window.api.scheduleUpdate(id, { [mark]: undefined }));
     Promise.all(changes).catch(reportUnsaved);
   };
-  const list = (language: Language) =>
-    missed.map(({ name, missedAt }) => `${name} (${formatTime(missedAt, language, '')})`).join('\n');
-  toast.warning(<Says say={(language) => TEXT[language].missed} />, {
-    id: 'missed-runs', // replaces the notice that still stands
-    description: <Says say={list} />,
+  const describe = (job: ScheduleJob, language: Language) => {
+    const line = `${job.name} (${formatTime(job[mark], language, '')})`;
+    const reason = mark === 'failedAt' && job.lastResult?.error;
+    return reason ? `${line}\n${describeFailure(reason, language)}` : line;
+  };
+  const show = mark === 'missedAt' ? toast.warning : toast.error;
+  show(<Says say={(language) => TEXT[language][mark]} />, {
+    id: mark, // replaces the notice that still stands
+    description: <Says say={(language) => marked.map((job) => describe(job, language)).join('\n')} />,
     duration: Infinity,
     action: { label: <Says say={(language) => TEXT[language].close} />, onClick: forget },
     onDismiss: forget,

@@ -1,3 +1,4 @@
+import { FAILURES, isFailure } from '../../../../shared/failures';
 import type { JobSchedule, ScheduleJob } from '../../../../shared/types/schedule';
 import type { Language, ModelConfig, ProviderConfig } from '../../../../shared/types/settings';
 import { localeOf } from '../../lib/language';
@@ -24,19 +25,25 @@ export const formatNextRun = (job: ScheduleJob, isEnabled: boolean, language: La
 export const nextRunOf = ({ status, nextRunAt }: ScheduleJob, isEnabled: boolean): number | undefined =>
   status === 'active' && isEnabled ? nextRunAt : undefined;
 
-type ShownStatus = ScheduleJob['status'] | 'off' | 'missed' | 'failed';
+type ShownStatus = ScheduleJob['status'] | 'off' | 'missed' | 'failed' | 'stopped';
+
+/** How the last run ended, if it did not finish its work. */
+export function brokenOff({ lastResult }: ScheduleJob): 'failed' | 'stopped' | undefined {
+  if (lastResult?.success !== false) return undefined;
+  return isFailure(lastResult.error, FAILURES.jobStopped) ? 'stopped' : 'failed';
+}
 
 /**
  * `isEnabled` tells whether jobs run at all. A one-time job also ends without a run: when its time has passed for too long,
  * or while it was paused.
  */
 export function statusOf(job: ScheduleJob, isEnabled: boolean, now = Date.now()): ShownStatus {
-  const { status, schedule, lastRunAt, lastResult } = job;
+  const { status, schedule, lastRunAt } = job;
   if (status === 'active' && !isEnabled) return 'off';
   if (status !== 'done' || schedule.kind !== 'at') return status;
   const hasRun = lastRunAt !== undefined && (lastRunAt >= schedule.atMs || schedule.atMs > now);
   if (!hasRun) return 'missed';
-  return lastResult?.success === false ? 'failed' : 'done';
+  return brokenOff(job) ?? 'done';
 }
 
 export function statusLabel(status: ShownStatus, language: Language): string {
@@ -48,6 +55,7 @@ export function statusLabel(status: ShownStatus, language: Language): string {
     done: text.statusDone,
     missed: text.statusMissed,
     failed: text.failed,
+    stopped: text.statusStopped,
   }[status];
 }
 
@@ -58,4 +66,5 @@ export const STATUS_TONE = {
   done: 'neutral',
   missed: 'destructive',
   failed: 'destructive',
+  stopped: 'neutral',
 } as const;

@@ -3,10 +3,12 @@ import { Clock, Pause, Pencil, Play, Trash2 } from 'lucide-react';
 import type { JobSchedule, ScheduleJob } from '../../../../../shared/types/schedule';
 import type { Language } from '../../../../../shared/types/settings';
 import { localeOf, useLanguage } from '../../../lib/language';
-import { nextRunOf, STATUS_TONE, statusOf } from '../../schedules/format-schedule';
+import { brokenOff, nextRunOf, STATUS_TONE, statusOf } from '../../schedules/format-schedule';
 import { Badge } from '../../ui/Badge';
 import { IconButton } from '../../ui/Button';
 import { SCHEDULE_PANEL_TEXT } from './schedule-panel-texts';
+
+const RESULT_TONE = { success: 'text-success', failed: 'text-destructive', stopped: '' };
 
 interface JobCardProps {
   job: ScheduleJob;
@@ -23,6 +25,7 @@ export function JobCard({ job, isEnabled, onPause, onResume, onEdit, onDelete }:
   const text = SCHEDULE_PANEL_TEXT[language];
   const { id, name, status, schedule, lastRunAt, lastResult, runCount } = job;
   const shownStatus = statusOf(job, isEnabled);
+  const result = brokenOff(job) ?? 'success';
   const time = (ms: number | undefined) => (ms ? formatCardTime(ms, language) : text.never);
   return (
     <div className="ui-card flex flex-wrap items-center gap-x-3 gap-y-1 py-3 pr-2 pl-4">
@@ -38,11 +41,7 @@ export function JobCard({ job, isEnabled, onPause, onResume, onEdit, onDelete }:
         <p className="flex flex-wrap gap-x-4 text-xs text-muted-foreground">
           <span>
             {text.lastRun}: {time(lastRunAt)}
-            {lastResult && (
-              <span className={lastResult.success ? 'text-success' : 'text-destructive'}>
-                {` (${lastResult.success ? text.success : text.failed})`}
-              </span>
-            )}
+            {lastResult && <span className={RESULT_TONE[result]}>{` (${text[result]})`}</span>}
           </span>
           {status === 'active' && (
             <span>
