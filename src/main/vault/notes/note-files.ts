@@ -67,12 +67,11 @@ export async function moveFile(sourcePath: string, targetPath: string): Promise<
       throw errorOf(FAILURES.duplicateFile, { path: targetPath });
     try {
       renameSync(source, target);
-      for (const path of [target, source]) rememberOwnChange(path);
     } catch (error) {
       if (codeOf(error) !== 'EXDEV') throw error;
       await moveToOtherDisk(source, target);
     }
-    for (const path of [source, target]) rememberOwnChange(path);
+    for (const path of [target, source]) rememberOwnChange(path);
     removeMadeFolders(source, target);
     if (topmost !== undefined) madeFolders.set(target, { from: source, topmost });
   });
@@ -97,10 +96,7 @@ async function moveToOtherDisk(source: string, target: string): Promise<void> {
   const { atime, mtime } = await stat(source);
   await writeFileAtomic(target, await readPlainFile(source));
   await utimes(target, atime, mtime);
-  if (fileState(source) === copied) {
-    await rm(source);
-    return rememberOwnChange(source);
-  }
+  if (fileState(source) === copied) return rm(source);
   await rm(target);
   throw errorOf(FAILURES.isChanging);
 }
