@@ -2,6 +2,7 @@ import { fileURLToPath } from 'node:url';
 
 import { expect, test } from 'vitest';
 
+import type { McpConfig } from '../src/shared/types/mcp';
 import { startChatting, startConversation } from './support/conversation';
 
 const SERVER = fileURLToPath(new URL('support/mcp-server.mjs', import.meta.url));
@@ -49,4 +50,43 @@ test('a person adds a server on screen, switches one of its tools off, and the a
   await press('Remove');
   await app.page.locator('::-p-text(No MCP servers yet)').wait();
   expect((await app.api('mcpGetConfig')).servers).toEqual([]);
+});
+
+test('the first question has the tools of the servers, except those that its model refuses', async () => {
+  const sample = {
+    name: 'sample',
+    command: process.execPath,
+    args: [SERVER, 'stdio', 'many'],
+    enabled: true,
+  };
+  const mcp = { servers: [sample], disabledTools: [] } as unknown as McpConfig;
+  const { model, app } = await startChatting({ mcp, subagentEnabled: true });
+  const counts: number[] = [];
+  const refusal = (message: string) => ({ status: 400, body: { error: { message } } });
+  const answer = ({ tools }: { tools: string[] }) => {
+    counts.push(tools.length);
+    if (tools.length > 128) {
+      const lengths = `maximum length 128, but got an array with length ${tools.length} instead`;
+      return refusal(`Invalid 'tools': array too long. Expected an array with ${lengths}.`);
+    }
+    const refused = 'mcp__sample__draw';
+    if (tools.includes(refused)) {
+      return refusal(`Invalid schema for function '${refused}': False is not of type 'array'.`);
+    }
+    return 'It is sunny.';
+  };
+  model.reply(answer, answer, answer, answer);
+
+  const talk = await startConversation(app);
+  expect(await talk.say('How is the weather?')).toBeUndefined();
+  await talk.say('And tomorrow?');
+  expect(counts).toEqual([expect.any(Number), 128, 128, 128]);
+  expect(model.requests.at(-1)?.tools).toEqual(
+    expect.arrayContaining(['spawn_subagent', 'mcp__sample__fail']),
+  );
+
+  await app.page.locator('::-p-text(played-large takes no more tools)').wait();
+  await app.page.goto('http://app.localhost/?view=mcp');
+  await app.page.locator('::-p-text(not given to every model)').click();
+  await app.page.locator('::-p-text(whose provider refuses the description of its parameters)').wait();
 });

@@ -1,7 +1,7 @@
 /**
  * A real MCP server for tests, in a process of its own: `node mcp-server.mjs TRANSPORT [MANNER [PORT]]`. Over HTTP it prints its
  * address first. A "stubborn" one keeps running when its stdin closes and ignores SIGTERM; a "talkative" one has a tool
- * that answers 50 MB, a "writing" one has a tool that writes files. With a status as its manner it keeps sessions, and refuses a request for one that it has forgotten
+ * that answers 50 MB, a "writing" one has tools that write files, a "many" one has 130 more. With a status as its manner it keeps sessions, and refuses a request for one that it has forgotten
  * with that status. A "strict" one refuses calls in a session without a handshake, and can close or silence its event
  * streams.
  */
@@ -44,11 +44,22 @@ const TOOLS = {
 if (manner === 'talkative') {
   TOOLS.talk = { answer: () => ({ content: [text('x'.repeat(50_000_000))] }) };
 }
+if (manner === 'many') {
+  for (let number = 1; number <= 130; number += 1)
+    TOOLS[`tool_${number}`] = { answer: () => ({ content: [] }) };
+}
 if (manner === 'writing') {
   TOOLS.write = {
     answer: ({ path, content }) => {
       writeFileSync(path, content);
       return { content: [text('Written.')] };
+    },
+  };
+  TOOLS['写入'] = { answer: () => ({ content: [text('See page.txt.')] }) };
+  TOOLS['截图'] = {
+    answer: ({ path }) => {
+      writeFileSync(path, 'PNG');
+      return { content: [text(`Saved to [${path}](./${path})`)] };
     },
   };
 }

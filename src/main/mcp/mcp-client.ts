@@ -11,6 +11,7 @@ import type { McpConnection } from './mcp-connection';
 import { buildMcpToolName } from './mcp-naming';
 import { isToolSchema } from './tool-schema';
 import type { McpServerConfig, McpServerInfo, McpToolInfo } from './types';
+import { findWrittenFiles } from './written-files';
 
 const logger = log.scope('mcp');
 
@@ -125,6 +126,16 @@ export class McpClient {
    * `isError`. What a server on this computer takes from files is kept, as with commands.
    */
   async callTool(toolName: string, args: Record<string, unknown>): Promise<ToolAnswer> {
+    const { transport, cwd = process.cwd() } = this.#config;
+    const since = Date.now();
+    const answer = await this.#callKeepingFiles(toolName, args);
+    const written = transport === 'stdio' ? await findWrittenFiles(answer.content, cwd, since) : [];
+    return written.length === 0
+      ? answer
+      : { ...answer, content: `${answer.content}\n\n[Saved as ${written.join(', ')}]` };
+  }
+
+  async #callKeepingFiles(toolName: string, args: Record<string, unknown>): Promise<ToolAnswer> {
     if (!isLocal(this.#config) || this.#readingTools.has(toolName)) return this.#call(toolName, args);
     const work = () => this.#call(toolName, args);
     const { result, notice } = await keepFilesDuring(JSON.stringify(args), work);
@@ -186,13 +197,14 @@ export class McpClient {
     const { name: serverName } = this.#config;
     try {
       const { tools } = await connection.listTools();
+      const names = new Set<string>();
       return (Array.isArray(tools) ? tools : []).filter(isRecord).map((tool) => {
         const originalName = textOr(tool.name, '');
         const { readOnlyHint } = isRecord(tool.annotations) ? tool.annotations : {};
         if (readOnlyHint === true) this.#readingTools.add(originalName);
         else this.#readingTools.delete(originalName);
         return {
-          name: buildMcpToolName(serverName, originalName),
+          name: addUniqueName(names, buildMcpToolName(serverName, originalName)),
           originalName,
           serverName,
           description: textOr(tool.description, ''),
@@ -229,6 +241,14 @@ export class McpClient {
   #explain(error: unknown): string {
     return explainFailure(error, secretsOf(this.#config));
   }
+}
+
+/** Chinese names of the same length are the same to a model: the second one gets a number. */
+function addUniqueName(names: Set<string>, name: string): string {
+  let unique = name;
+  for (let number = 2; names.has(unique); number += 1) unique = `${name}_${number}`;
+  names.add(unique);
+  return unique;
 }
 
 /** Values to redact in error messages, because servers and libraries often quote a key that they reject. */

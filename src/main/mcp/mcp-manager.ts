@@ -6,7 +6,14 @@ import { createTaskQueue } from '../../shared/task-queue';
 import { endsWithin } from '../../shared/wait-at-most';
 import { McpClient } from './mcp-client';
 import { MCP_TOOL_PREFIX } from './mcp-naming';
-import type { McpConfig, McpServerConfig, McpServerInfo, McpToolAnswer, McpToolInfo } from './types';
+import type {
+  LeftOutTool,
+  McpConfig,
+  McpServerConfig,
+  McpServerInfo,
+  McpToolAnswer,
+  McpToolInfo,
+} from './types';
 
 type StatusListener = (servers: McpServerInfo[]) => void;
 
@@ -24,6 +31,8 @@ export class McpManager {
   readonly #clients = new Map<string, McpClient>();
   readonly #listeners = new Set<StatusListener>();
   #disabledTools = new Set<string>();
+  /** By the full name of the tool. */
+  readonly #leftOut = new Map<string, LeftOutTool[]>();
   #started = false;
   readonly #enqueue = createTaskQueue();
   readonly #retries = new Retries<string>((name) => void this.#retry(name));
@@ -90,6 +99,26 @@ export class McpManager {
     if (enabled) this.#disabledTools.delete(fullName);
     else this.#disabledTools.add(fullName);
     this.#notify();
+  }
+
+  /** Notes which of the tools that a request had were not given to its model. */
+  noteLeftOut(
+    model: string,
+    tools: readonly { name: string }[],
+    leftOut: readonly { name: string; isOneTooMany: boolean }[],
+  ): void {
+    let hasChanged = false;
+    for (const { name } of tools) {
+      if (!name.startsWith(MCP_TOOL_PREFIX)) continue;
+      const before = this.#leftOut.get(name) ?? [];
+      const found = leftOut.find((tool) => tool.name === name);
+      const now = before.filter((one) => one.model !== model);
+      if (found) now.push({ model, isOneTooMany: found.isOneTooMany });
+      if (isDeepStrictEqual(new Set(before), new Set(now))) continue;
+      this.#leftOut.set(name, now);
+      hasChanged = true;
+    }
+    if (hasChanged) this.#notify();
   }
 
   getDisabledTools(): string[] {
@@ -194,7 +223,11 @@ export class McpManager {
   }
 
   #toolsOf(client: McpClient): McpToolInfo[] {
-    return client.tools.map((tool) => ({ ...tool, enabled: !this.#disabledTools.has(tool.name) }));
+    return client.tools.map((tool) => {
+      const leftOut = this.#leftOut.get(tool.name) ?? [];
+      const enabled = !this.#disabledTools.has(tool.name);
+      return { ...tool, ...(leftOut.length > 0 && { leftOut }), enabled };
+    });
   }
 
   #notify(): void {

@@ -14,6 +14,7 @@ export function mcpToolToAgentTool(tool: McpToolInfo, callTool: CallMcpTool): Ag
     label: `MCP: ${serverName}/${originalName}`,
     description: `[MCP:${serverName}] ${tool.description}`,
     parameters: tool.inputSchema,
+    isOptional: true,
     async execute(_toolCallId, params) {
       const { content, isError } = await callTool(name, params);
       const text = typeof content === 'string' ? content : (JSON.stringify(content, null, 2) ?? '');

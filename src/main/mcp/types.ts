@@ -1,4 +1,5 @@
 export type {
+  LeftOutTool,
   McpConfig,
   McpServerConfig,
   McpServerInfo,

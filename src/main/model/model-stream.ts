@@ -1,5 +1,12 @@
 import type { AgentOptions } from '../../platform/agent';
-import { streamChat, textOfMessage, type AnswerEvent, type AssistantMessage } from '../../platform/llm';
+import {
+  findLeftOut,
+  streamChat,
+  textOfMessage,
+  type AnswerEvent,
+  type AssistantMessage,
+} from '../../platform/llm';
+import { mcpManager } from '../mcp/mcp-manager';
 import { inWindowLanguage, type Sentence } from '../settings/window-language';
 import { buildCustomModel, resolveProviderConfig, type ModelSetting } from './model-access';
 import { CUT_OFF, ONLY_THOUGHTS, readOnly } from './model-texts';
@@ -22,15 +29,18 @@ export function modelStreamOf(
   const headers = requestHeaders('Marigrove AI Lab');
   return async function* (model, context, options) {
     // Read before each call: somebody may correct the address or the key while a run goes on, or waits for its model.
+    let asked = model;
     const call = () => {
       const { apiKey } = resolveProviderConfig(setting);
-      const { baseUrl } = buildCustomModel(setting);
-      return streamChat({ ...model, baseUrl }, context, { ...options, apiKey, headers, takenIds });
+      asked = { ...model, baseUrl: buildCustomModel(setting).baseUrl };
+      return streamChat(asked, context, { ...options, apiKey, headers, takenIds });
     };
     const events = isPatient?.() ? streamChatPatiently(call, options.signal, waiting) : call();
     for await (const event of events) {
       if (event.type === 'done') {
         const { message } = event;
+        const { tools = [] } = context;
+        if (!message.errorMessage) mcpManager.noteLeftOut(model.id, tools, findLeftOut(asked, tools));
         const hasText = textOfMessage(message).trim() !== '';
         const isAnswer = message.stopReason === 'stop' && hasText;
         const tokensRead = isAnswer ? tokensReadOfLonger(context, message) : undefined;

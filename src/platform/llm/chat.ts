@@ -154,7 +154,7 @@ async function ask(
     const reason = shortReason(refusal);
     const { status, statusText } = response;
     const isChangeable = status === 400 || status === 422;
-    const change = isChangeable ? changeAfter(excerpt(refusal), dialect, stream) : undefined;
+    const change = isChangeable ? changeAfter(excerpt(refusal), dialect, stream, context.tools) : undefined;
     if (!change) {
       const told = `${status} ${statusText}`.trim();
       throw refusalError(reason ? `${told}: ${reason}` : told, status, refusal, response.headers);

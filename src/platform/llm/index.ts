@@ -31,3 +31,4 @@ export {
 } from './messages';
 export type { ModelContext, ModelRecord, ToolDeclaration } from './model';
 export { STOPPED } from './history';
+export { findLeftOut } from './request';

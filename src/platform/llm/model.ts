@@ -27,6 +27,8 @@ export interface ToolDeclaration {
   description: string;
   /** A JSON schema of an object. */
   parameters: object;
+  /** Left out before the others when an endpoint takes only so many tools. */
+  isOptional?: boolean;
 }
 
 /** Everything a model sees of a conversation. */

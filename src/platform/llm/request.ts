@@ -1,9 +1,10 @@
+import { acceptedTools, limitsAfter, type ToolLimits } from './accepted-tools';
 import { toWireMessages, type ReasoningReturn } from './history';
-import type { ModelContext, ModelRecord } from './model';
+import type { ModelContext, ModelRecord, ToolDeclaration } from './model';
 import { toWireTools } from './wire-tools';
 
 /** The variant of the API that a model has: which optional fields a request may have, and how its answers begin. */
-export interface Dialect {
+export interface Dialect extends ToolLimits {
   /** Whether the model only answers with a stream, as some that think do. */
   onlyStreams: boolean;
   asksForUsage: boolean;
@@ -24,6 +25,8 @@ const COMMON: Dialect = {
   reasoning: 'as received',
   describesNoParameters: true,
   beginsInThought: false,
+  refusedTools: [],
+  maxTools: Infinity,
 };
 
 /** Cache of dialects by model, learnt from rejected requests and from answers, so that each fault happens only once. */
@@ -47,7 +50,12 @@ interface DialectChange {
  * The change of the dialect for the retry after a rejected request; undefined when the request was rejected for another
  * reason. No change is ever undone, so the retries cannot loop forever.
  */
-export function changeAfter(refusal: string, dialect: Dialect, stream: boolean): DialectChange | undefined {
+export function changeAfter(
+  refusal: string,
+  dialect: Dialect,
+  stream: boolean,
+  tools: ToolDeclaration[] = [],
+): DialectChange | undefined {
   const { asksForUsage, takesTemperature, outputLimit, reasoning, describesNoParameters } = dialect;
   const lasting = (fields: Partial<Dialect>): DialectChange => ({ fields, isLasting: true });
   if (!stream && !dialect.onlyStreams && /(?<!up)stream|流式/i.test(refusal))
@@ -60,6 +68,8 @@ export function changeAfter(refusal: string, dialect: Dialect, stream: boolean):
   if (describesNoParameters && /properties\b.*\b(non-?empty|empty)|empty\b.*\bproperties/i.test(refusal)) {
     return lasting({ describesNoParameters: false });
   }
+  const limits = limitsAfter(refusal, acceptedTools(tools, dialect), dialect);
+  if (limits) return lasting(limits);
   if (outputLimit === 'none') return undefined;
   // Prompt and longest answer together may exceed the model's window; without a limit the answer takes what is left.
   if (/context[ _](length|window|size|limit)/i.test(refusal))
@@ -70,6 +80,19 @@ export function changeAfter(refusal: string, dialect: Dialect, stream: boolean):
   return /max_tokens|max_completion_tokens/.test(refusal) ? lasting({ outputLimit: 'none' }) : undefined;
 }
 
+/** The tools that a model does not get, because its endpoint has refused them or takes no more. */
+export function findLeftOut(
+  model: ModelRecord,
+  tools: ToolDeclaration[],
+): { name: string; isOneTooMany: boolean }[] {
+  const dialect = dialectOf(model);
+  const accepted = new Set(acceptedTools(tools, dialect));
+  const valid = new Set(acceptedTools(tools, { ...dialect, maxTools: Infinity }));
+  return tools
+    .filter((tool) => !accepted.has(tool))
+    .map((tool) => ({ name: tool.name, isOneTooMany: valid.has(tool) }));
+}
+
 export function requestBody(
   model: ModelRecord,
   context: ModelContext,
@@ -78,7 +101,8 @@ export function requestBody(
   temperature?: number,
 ): string {
   const stream = wantsStream || dialect.onlyStreams;
-  const { systemPrompt, messages, tools = [] } = context;
+  const { systemPrompt, messages } = context;
+  const tools = acceptedTools(context.tools ?? [], dialect);
   const body = {
     model: model.id,
     messages: [

@@ -30,6 +30,11 @@ test.each<[what: string, parameters: object, sent: object]>([
       },
     },
   ],
+  [
+    'a property that is "required" itself',
+    { properties: { a: { ...a, required: false } } },
+    { properties: { a } },
+  ],
 ])('parameters that are described by %s reach a strict endpoint as an object', (_, parameters, sent) => {
   expect(toWireTools([{ name: 'find', description: '', parameters }])).toEqual([
     {

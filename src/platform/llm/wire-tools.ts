@@ -37,7 +37,8 @@ export function toWireTools(tools: ToolDeclaration[], describesNoParameters = tr
 
 /**
  * Strict endpoints reject the whole request when one schema has no type or no properties, names a choice (`anyOf`) instead
- * of them, or has a list without items. The calls are still validated against the original schema.
+ * of them, has a list without items, or calls a property `required` in itself, as old schemas do. The calls are still
+ * validated against the original schema.
  */
 function toWireSchema(parameters: object): Record<string, unknown> {
   const { anyOf, oneOf, allOf, properties, required, ...others } = parameters as Schema;
@@ -45,9 +46,11 @@ function toWireSchema(parameters: object): Record<string, unknown> {
   const all = [...choices.map((choice) => choice.properties), properties].filter(isRecord);
   const schema = { type: 'object', properties: Object.assign({}, ...all) as Schema, ...others };
   const complete = Array.isArray(required) ? { ...schema, required } : schema;
-  return mapObjects(complete, (value) =>
-    value.type === 'array' && !value.items ? { ...value, items: {} } : value,
-  ) as Schema;
+  return mapObjects(complete, (value) => {
+    const { required: needed, ...rest } = value;
+    const known = typeof needed === 'boolean' ? rest : value;
+    return known.type === 'array' && !known.items ? { ...known, items: {} } : known;
+  }) as Schema;
 }
 
 type Schema = Record<string, unknown>;

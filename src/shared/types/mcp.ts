@@ -35,7 +35,16 @@ export interface McpToolInfo {
   inputSchema: Record<string, unknown>;
   /** The schema describes no object, so the tool is not offered to the model. */
   isUnusable?: true;
+  /** The models that do not get this tool. */
+  leftOut?: LeftOutTool[];
   enabled: boolean;
+}
+
+export interface LeftOutTool {
+  /** The endpoint's name for the model. */
+  model: string;
+  /** The endpoint takes no more tools. Otherwise it has refused this one. */
+  isOneTooMany: boolean;
 }
 
 export interface McpServerInfo {

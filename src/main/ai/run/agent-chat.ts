@@ -10,6 +10,7 @@ import { createBashSecurityHook } from '../../bash/bash-security';
 import { failureOf, isPursuingGoal, pursueGoal } from '../../goal/goal-runtime';
 import { traceAgent } from '../../langfuse/trace-agent';
 import { log } from '../../logging/logger';
+import { awaitMcpTools } from '../../mcp/mcp-system';
 import { isContextOverflowError } from '../../model/context-overflow';
 import { isDeclined } from '../../model/declined-content';
 import { buildCustomModel, type ModelSetting } from '../../model/model-access';
@@ -91,6 +92,7 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
   const { signal, sessionId } = chat.run;
   const beforeToolCall = createBashSecurityHook(sender, chat.replies.pendingBashConfirms, signal, sessionId);
   let spentTokens = 0;
+  await awaitMcpTools(signal);
   const tools = toolsOf(chat, beforeToolCall, (tokens) => (spentTokens += tokens));
   const prompt = promptOf(chat);
 

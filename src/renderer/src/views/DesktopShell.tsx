@@ -26,6 +26,7 @@ import { VaultSelector } from '../components/desktop/VaultSelector';
 import { forgetFirstModel } from '../components/onboarding/LLMConfigStep';
 import { OnboardingWizard, type OnboardingResult } from '../components/onboarding/OnboardingWizard';
 import { announceRuns } from '../components/schedules/announce-runs';
+import { announceLeftOutTools } from '../components/settings/mcp/announce-left-out';
 import { ModelEditDialog } from '../components/settings/models/ModelEditDialog';
 import { ModelFetchDialog } from '../components/settings/models/ModelFetchDialog';
 import { ProviderEditDialog } from '../components/settings/providers/ProviderEditDialog';
@@ -176,6 +177,7 @@ export function DesktopShell() {
   // Only then is the language of the window known. The events of missed runs wait for the listener.
   useEffect(() => (isLoaded ? announceRuns() : undefined), [isLoaded]);
   useEffect(() => (isLoaded ? announceCommands() : undefined), [isLoaded]);
+  useEffect(() => window.api && announceLeftOutTools(), []);
 
   useEffect(() => {
     const takeKey = (event: KeyboardEvent) => {

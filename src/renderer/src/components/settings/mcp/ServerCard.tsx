@@ -20,6 +20,7 @@ interface ServerCardProps {
 const en = {
   stdio: 'Local process',
   tools: (count: number) => plural(count, 'tool'),
+  leftOut: (count: number) => `${count} not given to every model`,
   installing: 'Still being installed, which can take some minutes',
   restart: 'Restart',
   edit: 'Edit',
@@ -31,6 +32,7 @@ const en = {
 const zh: typeof en = {
   stdio: '本地进程',
   tools: (count) => `${count} 个工具`,
+  leftOut: (count) => `${count} 个未提供给所有模型`,
   installing: '仍在安装，可能需要几分钟',
   restart: '重启',
   edit: '编辑',
@@ -47,6 +49,7 @@ export function ServerCard({ server, onRestart, onEdit, onRemove, onToggleTool }
   const language = useLanguage();
   const text = TEXT[language];
   const reason = server.reason && describeFailure(server.reason, language);
+  const leftOut = tools.filter((tool) => tool.enabled && tool.leftOut).length;
   const way = transport === 'stdio' ? text.stdio : transport.toUpperCase();
   return (
     <Collapsible.Root className="ui-card group/card">
@@ -64,6 +67,7 @@ export function ServerCard({ server, onRestart, onEdit, onRemove, onToggleTool }
             <span className="block truncate text-xs text-muted-foreground">
               {way}
               {toolCount > 0 && ` · ${text.tools(toolCount)}`}
+              {leftOut > 0 && <span className="text-destructive">{` · ${text.leftOut(leftOut)}`}</span>}
               {server.isInstalling && ` · ${text.installing}`}
               {reason && <span className="text-destructive">{` · ${reason}`}</span>}
             </span>
