@@ -215,18 +215,31 @@ test('the list of notes stays while one types a name with blanks, and closes whe
   expect(await calls()).toEqual([['onSend', 'read @Quick switcher and @quick please', [], []]]);
 });
 
-test('Enter right after a name waits for the list of notes, and sends the message when none is called so', async () => {
-  const { press, calls, read } = composer;
+test('Enter right after a name chooses only the note that is called so, and sends the message when there is none', async () => {
+  const { page, press, calls, read } = composer;
   const notes = ANSWERS[IPC_CHANNELS.SEARCH_QUERY];
-  await typeIn('read @pla');
+  onTestFinished(() => void (ANSWERS[IPC_CHANNELS.SEARCH_QUERY] = notes));
+  await typeIn('read @plan');
   await press('Enter');
   await expect.poll(read).toBe('read [@Plan] ');
-  ANSWERS[IPC_CHANNELS.SEARCH_QUERY] = [];
-  onTestFinished(() => void (ANSWERS[IPC_CHANNELS.SEARCH_QUERY] = notes));
+
+  ANSWERS[IPC_CHANNELS.SEARCH_QUERY] = [{ path: 'Annual/Bananas.md', name: 'Bananas', snippet: '' }];
   await typeIn('with @Anna');
   await calls();
   await press('Enter');
-  await expect.poll(calls).toEqual([['onSend', 'read @Plan with @Anna', [], []]]);
+  await listIsOpen();
+  await press('Enter'); // nobody has read the list yet
+  expect([await read(), await calls()]).toEqual(['read [@Plan] with @Anna', []]);
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  await press('Enter');
+  expect(await read()).toBe('read [@Plan] with [@Bananas] ');
+
+  ANSWERS[IPC_CHANNELS.SEARCH_QUERY] = [];
+  await typeIn('and @Anna');
+  await calls();
+  await press('Enter');
+  await expect.poll(calls).toEqual([['onSend', 'read @Plan with @Bananas and @Anna', [], []]]);
+  expect(await page.$('[role=option]')).toBeNull();
 });
 
 test('the button for a context leaves no sign behind when nothing is chosen, and a typed one stays', async () => {

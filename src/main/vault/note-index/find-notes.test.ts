@@ -37,6 +37,29 @@ test.each([
   if (query === 'twin') expect(found.map(({ path }) => path)).toEqual(['b/twin.md', 'a/twin.md']);
 });
 
+test.each([
+  ['budget kitchen', ['Kitchen/Budget 2026']],
+  ['kitchen bud', ['Kitchen/Budget 2026']],
+  ['creme', ['Recipes/Crème brûlée']],
+  ['Zürich', ['Travel/Zürich', 'Travel/Trains to Zurich']],
+  ['pla', ['New/My plans', 'Old/Plan', 'Plants/Fern', 'Old/Explaining']], // words, then letters; the newest first
+  ['plan', ['Old/Plan', 'New/My plans', 'Plants/Fern', 'Old/Explaining']],
+  ['预算', ['旅行/京都预算']],
+])('the words of %j find %j', (query, paths) => {
+  const notes = [
+    'New/My plans',
+    'Old/Explaining',
+    'Plants/Fern',
+    'Old/Plan',
+    'Kitchen/Budget 2026',
+    'Recipes/Crème brûlée'.normalize('NFD'),
+    'Travel/Trains to Zurich',
+    'Travel/Zürich',
+    '旅行/京都预算',
+  ].map((path) => toCandidate(`${path}.md`));
+  expect(findNotes(query, notes, 20).map(({ path }) => path.normalize().replace('.md', ''))).toEqual(paths);
+});
+
 test('among all notes a name typed in full comes first, however it is written, and the notes of the memory last', () => {
   const many = Array.from({ length: 300 }, (_, number) => `Plans/Übersicht of the year ${number}.md`);
   const notes = ['Memory/Übersicht.md', ...many, 'Old/Übersicht.md'.normalize('NFD')].map(toCandidate);

@@ -1,10 +1,16 @@
+import { beginWords, queryWords, withoutAccents } from '../../../shared/match-words';
 import type { NoteSearchResult } from '../../../shared/types/notes';
 import type { NoteDatabase } from './database';
 
 const NEG_INF = Number.NEGATIVE_INFINITY;
 const PATH_WEIGHT = 0.7;
-/** More than any other score: among hundreds of longer names, a name typed in full has to come first. */
-const WHOLE_NAME = 1000;
+/**
+ * More than any fuzzy score. A name typed in full comes first, then those notes of which each typed word begins a word of
+ * the name, then one of the path; among these the order by date stays.
+ */
+const WHOLE_NAME = 3000;
+const WORDS_OF_NAME = 2000;
+const WORDS_OF_PATH = 1000;
 
 // Character codes: comparing single letters as texts takes twice as long, and this runs for every note at every key.
 const [UPPER_A = 0, UPPER_Z = 0, LOWER_A = 0, LOWER_Z = 0] = Buffer.from('AZaz');
@@ -13,14 +19,14 @@ for (const code of Buffer.from('-_. ')) BONUS_AFTER.set(code, 0.3);
 
 export interface Candidate {
   path: string;
-  /** The path for comparisons: macOS writes "ü" as two characters, people type one. */
+  /** The path for comparisons, without accents. */
   text: string;
   lowerCase: string;
   nameStart: number;
 }
 
 export function toCandidate(path: string): Candidate {
-  const text = path.normalize();
+  const text = withoutAccents(path);
   return { path, text, lowerCase: lower(text), nameStart: text.lastIndexOf('/') + 1 };
 }
 
@@ -39,7 +45,7 @@ export function createNoteFinder(db: NoteDatabase) {
 }
 
 /**
- * Fuzzy search for notes, best match first. Expects the notes sorted by date, newest first, and keeps that order for
+ * Search for notes by the words of their paths, else by single letters (fuzzy), best match first. Expects the notes sorted by date, newest first, and keeps that order for
  * equal scores. Notes in `lastFolder` come after all others.
  */
 export function findNotes(
@@ -48,11 +54,16 @@ export function findNotes(
   count: number,
   lastFolder?: string,
 ): NoteSearchResult[] {
-  const needle = query.trim().normalize();
+  const needle = withoutAccents(query.trim());
   const letters = lower(needle);
+  const words = queryWords(query);
   const best: { note: Candidate; score: number }[] = [];
   for (const note of notes) {
-    let score = scoreOf(needle, letters, note);
+    // One word can only stand in a path that holds its letters, and most paths lack one.
+    if (words.length === 1 && !findLetters(letters, note.lowerCase, 0, note.lowerCase.length)) continue;
+    let score = scoreByWords(words, letters, note);
+    if (score === 0 && best.length === count && (best.at(-1)?.score ?? 0) >= WORDS_OF_PATH) continue;
+    score ||= scoreByLetters(needle, letters, note);
     if (score === NEG_INF) continue;
     if (lastFolder !== undefined && note.path.startsWith(`${lastFolder}/`)) score -= 2 * WHOLE_NAME;
     // Sorting all matches would take longer than finding them.
@@ -69,13 +80,18 @@ export function findNotes(
   }));
 }
 
-function scoreOf(needle: string, letters: string, { text, lowerCase, nameStart }: Candidate): number {
+/** 0 when a word is missing. */
+function scoreByWords(words: string[], letters: string, { text, lowerCase, nameStart }: Candidate): number {
+  const end = text.length - '.md'.length;
+  if (!beginWords(words, text, lowerCase, 0, end)) return 0;
+  if (nameStart + letters.length === end && lowerCase.startsWith(letters, nameStart)) return WHOLE_NAME;
+  return beginWords(words, text, lowerCase, nameStart, end) ? WORDS_OF_NAME : WORDS_OF_PATH;
+}
+
+function scoreByLetters(needle: string, letters: string, { text, lowerCase, nameStart }: Candidate): number {
   const byPath = PATH_WEIGHT * scorePart(needle, letters, text, lowerCase, 0, text.length);
   if (byPath === NEG_INF) return NEG_INF; // then the name, a part of the path, does not match either
-  const nameEnd = text.length - '.md'.length;
-  const byName = scorePart(needle, letters, text, lowerCase, nameStart, nameEnd);
-  const isWholeName = byName !== NEG_INF && letters !== '' && letters.length === nameEnd - nameStart;
-  return Math.max(byName, byPath) + (isWholeName ? WHOLE_NAME : 0);
+  return Math.max(byPath, scorePart(needle, letters, text, lowerCase, nameStart, text.length - '.md'.length));
 }
 
 /**
@@ -95,14 +111,9 @@ function scorePart(
   end: number,
 ): number {
   if (letters === '') return 0;
-  // Finds all letters before it scores them, because most texts lack one. `indexOf` takes half the time of a loop.
-  let last = start - 1;
-  for (let found = 0; found < letters.length; found++) {
-    last = lowerCase.indexOf(letters[found] ?? '', last + 1);
-    if (last === -1 || last >= end) return NEG_INF;
-    places[found] = last;
-  }
+  if (!findLetters(letters, lowerCase, start, end)) return NEG_INF;
   const [first = 0] = places;
+  const last = places[letters.length - 1] ?? 0;
   let score = 0;
   let before = -1;
   for (let found = 0; found < letters.length; found++) {
@@ -117,6 +128,17 @@ function scorePart(
 
 /** Where the letters of the needle were found. One array for all calls saves a hundred thousand new ones for each key. */
 const places: number[] = [];
+
+/** `indexOf` takes half the time of a loop. */
+function findLetters(letters: string, lowerCase: string, start: number, end: number): boolean {
+  let last = start - 1;
+  for (let found = 0; found < letters.length; found++) {
+    last = lowerCase.indexOf(letters[found] ?? '', last + 1);
+    if (last === -1 || last >= end) return false;
+    places[found] = last;
+  }
+  return true;
+}
 
 /** A letter after a separator, or a capital after a small letter, begins a word. */
 function startBonus(text: string, at: number): number {

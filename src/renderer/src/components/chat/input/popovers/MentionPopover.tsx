@@ -5,7 +5,14 @@ import type { ToolCatalogEntry } from '../../../../../../shared/types/chat';
 import type { NoteSearchResult } from '../../../../../../shared/types/notes';
 import { useText } from '../../../../lib/language';
 import { CaretPopover, NothingFound } from './CaretPopover';
-import { filterTools, matchesFuzzily, matchesName } from './filter-entries';
+import {
+  beginsName,
+  filterTools,
+  isWholeName,
+  matchesFuzzily,
+  matchesName,
+  matchesPath,
+} from './filter-entries';
 import { ListGroup } from './ListGroup';
 import type { PopoverPosition } from './popover-position';
 import { useHighlight } from './useHighlight';
@@ -52,7 +59,15 @@ export function MentionPopover({
   };
   const count = tools.length + notes.length;
   const isHidden = mayBeText && count === 0;
-  const { entryProps, activeId } = useHighlight(count, choose, { onClose, isLoading, isHidden });
+  const names = [...tools.map(({ name, label }) => [name, label]), ...notes.map(({ name }) => [name])];
+  const { entryProps, activeId } = useHighlight(count, choose, {
+    onClose,
+    isLoading,
+    isHidden,
+    query,
+    isLikely: (index) => names[index]?.some((name) => beginsName(name, query)) === true,
+    named: names.findIndex((own) => own.some((name) => isWholeName(name, query))),
+  });
   const text = useText(TEXT);
 
   if (isHidden) return null;
@@ -128,7 +143,9 @@ function useNoteSearch(query: string, mayBeText: boolean): { notes: NoteSearchRe
     };
   }, [query, mayBeText, isAnswered]);
   const fits = ({ name, path }: NoteSearchResult) =>
-    mayBeText ? matchesName(name, query) : matchesFuzzily(name, query) || matchesFuzzily(path, query);
+    mayBeText
+      ? matchesName(name, query) || matchesPath(path, query)
+      : matchesFuzzily(name, query) || matchesFuzzily(path, query);
   const isWhole = isAnswered && !mayBeText;
   return { notes: isWhole ? answer.notes : answer.notes.filter(fits), isLoading: !isAnswered };
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 
 import type { SkillListItem } from '../../../../../../shared/types/skills';
-import { filterSkills, matchesName } from './filter-entries';
+import { filterSkills, matchesName, matchesPath } from './filter-entries';
 
 test.each([
   ['sow cal', true],
@@ -12,6 +12,18 @@ test.each([
   ['sowing calendar ', false],
 ])('"Sowing calendar" while %j is typed: %j', (query, matches) =>
   expect(matchesName('Sowing calendar', query)).toBe(matches),
+);
+
+test.each([
+  ['budget kitchen', true],
+  ['kitchen bud', true],
+  ['creme', true],
+  ['crème kit', true],
+  ['budget for creme ', false], // a word that follows a whole name is text
+  ['budget chen', false],
+  ['budget md', false],
+])('"Kitchen/Budget for crème.md" while %j is typed: %j', (query, matches) =>
+  expect(matchesPath('Kitchen/Budget for crème.md', query)).toBe(matches),
 );
 
 test('the skill whose name fits best comes first', () => {

@@ -1,4 +1,7 @@
-import { type PointerEvent, useEffect, useId, useRef, useState } from 'react';
+import { type PointerEvent, useEffect, useEffectEvent, useId, useRef, useState } from 'react';
+
+/** Within this time after its last change nobody has read the list. */
+const READING_TIME_MS = 400;
 
 interface HighlightOptions {
   onClose?: () => void;
@@ -6,6 +9,11 @@ interface HighlightOptions {
   isLoading?: boolean;
   /** Nothing is shown, and all keys belong to the text. */
   isHidden?: boolean;
+  /** What was typed, where it may as well be text, as in "with @Anna": Enter right after it chooses only a likely entry. */
+  query?: string;
+  isLikely?: (index: number) => boolean;
+  /** The entry that is called just like the query, or -1. An Enter that came before the list chooses no other one. */
+  named?: number;
 }
 
 /**
@@ -17,7 +25,14 @@ interface HighlightOptions {
 export function useHighlight(
   count: number,
   onChoose: (index: number) => void,
-  { onClose, isLoading = false, isHidden = false }: HighlightOptions = {},
+  {
+    onClose,
+    isLoading = false,
+    isHidden = false,
+    query,
+    named = -1,
+    isLikely = () => true,
+  }: HighlightOptions = {},
 ) {
   const listId = useId();
   const [highlighted, setHighlighted] = useState(0);
@@ -27,30 +42,41 @@ export function useHighlight(
     setHighlighted(0);
   }
 
+  const changedAt = useRef(0);
+  useEffect(() => {
+    changedAt.current = performance.now();
+  }, [query, isLoading]);
+
   const waitingKey = useRef<KeyboardEvent>(null);
+  const takeKey = useEffectEvent((event: KeyboardEvent) => {
+    waitingKey.current = null; // the text goes on
+    if (event.isComposing || event.keyCode === 229) return;
+    if (event.key === 'Escape') onClose?.();
+    if (event.key === 'ArrowDown') setHighlighted((index) => Math.max(0, Math.min(index + 1, count - 1)));
+    else if (event.key === 'ArrowUp') setHighlighted((index) => Math.max(0, index - 1));
+    else if (event.key === 'Enter' && isLoading && highlighted === 0) waitingKey.current = event;
+    else if (event.key === 'Enter' && count > 0) {
+      const isRead = highlighted > 0 || performance.now() - changedAt.current > READING_TIME_MS;
+      if (isRead || isLikely(highlighted)) onChoose(highlighted);
+    } else return;
+    event.preventDefault();
+  });
   useEffect(() => {
     if (isHidden) return;
-    const takeKey = (event: KeyboardEvent) => {
-      waitingKey.current = null; // the text goes on
-      if (event.isComposing || event.keyCode === 229) return;
-      if (event.key === 'Escape') onClose?.();
-      if (event.key === 'ArrowDown') setHighlighted((index) => Math.max(0, Math.min(index + 1, count - 1)));
-      else if (event.key === 'ArrowUp') setHighlighted((index) => Math.max(0, index - 1));
-      else if (event.key === 'Enter' && count > 0) onChoose(highlighted);
-      else if (event.key === 'Enter' && isLoading) waitingKey.current = event;
-      else return;
-      event.preventDefault();
-    };
-    window.addEventListener('keydown', takeKey, true);
-    return () => window.removeEventListener('keydown', takeKey, true);
-  }, [count, highlighted, onChoose, onClose, isLoading, isHidden]);
+    const listen = (event: KeyboardEvent) => takeKey(event);
+    window.addEventListener('keydown', listen, true);
+    return () => window.removeEventListener('keydown', listen, true);
+  }, [isHidden]);
 
-  // After the effect above: the key now chooses an entry or, without any, goes to the field.
+  const takeWaitingKey = useEffectEvent((event: KeyboardEvent) => {
+    if (named >= 0) onChoose(named);
+    else if (count === 0) event.target?.dispatchEvent(new KeyboardEvent(event.type, event)); // it belongs to the field
+  });
   useEffect(() => {
     const event = waitingKey.current;
     if (!event || isLoading) return;
     waitingKey.current = null;
-    event.target?.dispatchEvent(new KeyboardEvent(event.type, event));
+    takeWaitingKey(event);
   }, [isLoading]);
 
   /** Props of an entry: it scrolls into view when highlighted, and is highlighted on hover. */

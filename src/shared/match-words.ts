@@ -1,0 +1,44 @@
+/** Accents as characters of their own. Those of other scripts are left alone, because they make another letter. */
+const ACCENTS = /[\u0300-\u036f]/g;
+const BEYOND_ASCII = /[^\0-\x7f]/;
+
+/** "Crème" becomes "Creme", so that one finds it without knowing its accents. */
+export const withoutAccents = (text: string): string =>
+  BEYOND_ASCII.test(text) ? text.normalize('NFD').replace(ACCENTS, '').normalize() : text;
+
+/** The words of a query for `beginWords`. */
+export const queryWords = (query: string): string[] =>
+  withoutAccents(query).toLowerCase().split(/\s+/).filter(Boolean);
+
+/**
+ * Whether each word of a query begins a word in a part of the text, in any order. Takes the text without accents and its
+ * lower case from its caller, because quick open asks for every note at every key.
+ */
+export function beginWords(
+  words: string[],
+  text: string,
+  lowerCase: string,
+  start: number,
+  end: number,
+): boolean {
+  for (const word of words) {
+    let at = lowerCase.indexOf(word, start);
+    while (at > start && !isWordStart(text, at)) at = lowerCase.indexOf(word, at + 1);
+    if (at === -1 || at + word.length > end) return false;
+  }
+  return words.length > 0;
+}
+
+// Character codes: comparing single letters as texts takes twice as long.
+const isBetween = (code: number, first: number, last: number): boolean => code >= first && code <= last;
+const isCapital = (code: number): boolean => isBetween(code, 65, 90);
+const isSmall = (code: number): boolean => isBetween(code, 97, 122);
+/** From here on are the scripts without blanks between words, such as Chinese: each letter may begin one. */
+const UNSPACED = 0x2e80;
+
+function isWordStart(text: string, at: number): boolean {
+  const [before, own] = [text.charCodeAt(at - 1), text.charCodeAt(at)];
+  if (isSmall(before)) return isCapital(own) || own >= UNSPACED;
+  const isInWord = isCapital(before) || isBetween(before, 48, 57) || isBetween(before, 0xc0, 0x1fff);
+  return !isInWord || own >= UNSPACED;
+}
