@@ -155,3 +155,54 @@ test('after a crash chats learn whose answer was interrupted, and the next quest
   telegram.say('Again?');
   await expect.poll(telegram.texts).toEqual(['Done.', told, 'Then.', 'Whole']); // and told once only
 });
+
+test('a question from the phone outlasts a "Stop" at the desk, waits for no goal, and survives a restart', async () => {
+  const { app, model, telegram } = await prepare();
+  await app.api('channelsSaveConfig', 'telegram', {
+    platform: 'telegram',
+    enabled: true,
+    credentials: { botToken: telegram.token },
+    options: { allowedChatIds: ['7'] },
+  });
+  await app.api('channelsStart', 'telegram');
+  model.reply('Hello.');
+  telegram.say('Hi');
+  await expect.poll(telegram.texts).toEqual(['Hello.']);
+  const id = (await app.api('conversationList')).find(({ channelInfo }) => channelInfo)?.id ?? '';
+  const askAtDesk = async (question: string) => {
+    model.reply({ text: 'Once upon a time', ending: 'silence' });
+    const messages = [{ role: 'user' as const, content: question }];
+    const config = { providerId: 'played', modelId: 'played-large' };
+    app.api('aiStreamChat', { sessionId: id, messages, config }).catch(() => {}); // the restart cuts it off
+    await expect.poll(() => model.openRequests).toBe(1);
+  };
+  const waits = (count: number) =>
+    expect.poll(() => telegram.reactions().filter((emoji) => emoji === '🤔')).toHaveLength(count);
+
+  await askAtDesk('A story');
+  telegram.say('What is for dinner?');
+  await waits(2);
+  model.reply('Soup.');
+  await app.api('aiAbort', id);
+  await expect.poll(telegram.texts).toEqual(['Hello.', 'Soup.']);
+
+  await askAtDesk('Another story');
+  telegram.say('And for lunch?');
+  await waits(3);
+  model.reply('Bread.');
+  await app.restart();
+  await expect.poll(telegram.texts).toEqual(['Hello.', 'Soup.', 'Bread.']);
+  const asked = (await app.api('conversationGet', id))?.messages.filter(({ role }) => role === 'user');
+  expect(asked).toHaveLength(5);
+
+  model.replyTo(/^你是 Marigrove AI 的目标达成判断器/, JSON.stringify({ verdict: 'continue' }));
+  model.replyTo(/^【目标续跑】/, { text: 'Chapter two', ending: 'silence' });
+  await app.api('goalSet', id, 'Write the novel');
+  model.reply('Rain.');
+  telegram.say('How is the weather?');
+  await expect.poll(() => telegram.texts().at(-1)).toBe('Rain.');
+  await expect.poll(() => model.requests.at(-1)?.question).toMatch(/^【目标续跑】/);
+  await app.api('aiAbort', id);
+  await expect.poll(async () => (await app.api('goalGet', id))?.status).toBe('paused');
+  expect(telegram.texts()).toHaveLength(4);
+});

@@ -31,6 +31,10 @@ export interface UnattendedRequest {
   onTextDelta?: TextDeltaListener;
   /** Called when the conversation holds the text. The model gets it when this has ended. */
   onQuestionStored?: () => Promise<void>;
+  /** Called when the text is answered. The run may then go on with the goal of the conversation. */
+  onAnswered?: () => void;
+  /** Whether a request that was stopped before its turn came will be made again. Then the conversation is not to hold it. */
+  willReturn?: () => boolean;
   /** Timeout of the run. The time in the queue behind earlier runs of the conversation does not count. */
   timeLimitMs: number;
   /** With this, the run waits some minutes for a model that cannot be reached, and says when that begins and ends. */
@@ -54,6 +58,7 @@ export function answerUnattended(request: UnattendedRequest): Promise<Unattended
   if (!window) throw new Error('No window is available for this run');
 
   const answer = async (run: ActiveChatRun): Promise<UnattendedOutcome> => {
+    if ((signal?.aborted || run.signal.aborted) && request.willReturn?.()) return 'stopped';
     let hasTimedOut = false;
     const stop = () => run.abort();
     const timer = setTimeout(() => {
@@ -106,6 +111,7 @@ async function work(request: UnattendedRequest, run: ActiveChatRun, sender: Even
     selectedTools: request.tools,
     onWaiting: request.onWaiting,
     onTextDelta: request.onTextDelta,
+    onAnswered: request.onAnswered,
     onQuestionStored: request.onQuestionStored,
   });
   const unfinished = obeysGoalCommands && !run.signal.aborted && whyUnfinished(session);

@@ -33,6 +33,9 @@ export class AnswerInterrupted extends Error {
   }
 }
 
+/** Thrown by a responder that has not begun, because the program quits. The next start answers the message. */
+export class AnswerPostponed extends Error {}
+
 /** Stores an answer, or what is left of it, until it is sent. */
 export type KeepAnswer = (text: string) => Promise<void>;
 

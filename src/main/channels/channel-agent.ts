@@ -10,7 +10,8 @@ import { openConversation } from '../sessions/open-sessions';
 import { getDefaultModelId } from '../settings/config-store';
 import { inWindowLanguage, type Sentence } from '../settings/window-language';
 import { getVaultPath } from '../vault/current-vault';
-import { AnswerInterrupted, type AIResponder, type ResponderInput } from './ai-bridge';
+import { isQuitting } from '../window/close-to-tray';
+import { AnswerInterrupted, AnswerPostponed, type AIResponder, type ResponderInput } from './ai-bridge';
 import { findOrCreateChannelSession, forgetChannelSession } from './channel-conversation';
 import { buildChannelOutputGuide } from './channel-output-guide';
 import { failureNotice, withoutSecrets } from './failure-notice';
@@ -38,7 +39,10 @@ export function buildChannelConfig(
   return { providerId: model.providerId, modelId: model.modelId, contextWindow: model.contextWindow };
 }
 
-/** Runs the agent on one message of a chat. Rejects when it fails, also when it was given up after the time limit. */
+/**
+ * Runs the agent on one message of a chat. Resolves when that is answered, though the agent may then go on with a goal.
+ * Rejects when it fails, also when it was given up after the time limit.
+ */
 export async function runAgentChatForChannel(
   sessionId: string,
   prompt: string,
@@ -52,17 +56,29 @@ export async function runAgentChatForChannel(
   if (!vaultPath) throw errorOf(FAILURES.noVault);
   const session = await openConversation(sessionId, vaultPath);
   logger.info(`[channel-chat] runAgentChat sessionId=${sessionId}`);
-  const outcome = await answerUnattended({
+  let isAnswered = false;
+  let markAnswered = () => {};
+  const answered = new Promise<'answered'>((resolve) => {
+    markAnswered = () => {
+      isAnswered = true;
+      resolve('answered');
+    };
+  });
+  const run = answerUnattended({
     session,
     text: prompt,
     config: buildChannelConfig(modelId),
     extraContext: buildChannelOutputGuide(platform),
     tools: buildChannelToolWhitelist(),
-    onTextDelta: separateTurns(onTextDelta),
+    onTextDelta: separateTurns((delta) => !isAnswered && onTextDelta(delta)),
     onQuestionStored,
+    onAnswered: markAnswered,
+    willReturn: isQuitting,
     timeLimitMs: TIME_LIMIT_HOURS * 60 * 60 * 1000,
     signal,
   });
+  run.catch((error: unknown) => isAnswered && logger.error('[channel-chat] after the answer:', error));
+  const outcome = await Promise.race([run, answered]);
   if (outcome === 'timed-out') throw errorOf(FAILURES.answerTimedOut, { n: TIME_LIMIT_HOURS });
   return outcome;
 }
@@ -92,7 +108,7 @@ const NO_WORDS: Sentence = {
 /** Answers chats with the agent, until the signal says that the vault is being closed. */
 export function createChannelAgentResponder(closing?: AbortSignal): AIResponder {
   const findConversation = async ({ platform, chatId, userName, threadId }: ResponderInput) => {
-    if (closing?.aborted) throw new AnswerInterrupted(INTERRUPTED);
+    if (closing?.aborted) throw isQuitting() ? new AnswerPostponed() : new AnswerInterrupted(INTERRUPTED);
     return findOrCreateChannelSession(platform, chatId, userName, threadId);
   };
 
@@ -123,15 +139,23 @@ export function createChannelAgentResponder(closing?: AbortSignal): AIResponder 
       }),
     async respond(input, onDelta, onBegun) {
       let reply = '';
+      let hasBegun = false;
+      const begin = async () => {
+        hasBegun = true;
+        await onBegun?.();
+      };
       const append = (delta: string) => {
         reply += delta;
         onDelta(delta);
       };
-      const interrupted = () => new AnswerInterrupted(reply + noticeAfter(reply, INTERRUPTED));
+      const interrupted = () =>
+        isQuitting() && !hasBegun
+          ? new AnswerPostponed()
+          : new AnswerInterrupted(reply + noticeAfter(reply, INTERRUPTED));
       if (closing?.aborted) throw interrupted();
       if (!getVaultPath()) throw errorOf(FAILURES.noVault);
       try {
-        const outcome = await run(input, append, onBegun);
+        const outcome = await run(input, append, begin);
         const { body, choices } = parseChoices(reply);
         const isBlank = body.trim() === '' && choices.length === 0;
         if (outcome === 'answered') return isBlank ? inWindowLanguage(NO_WORDS) : reply;

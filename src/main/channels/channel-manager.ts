@@ -3,7 +3,7 @@ import { isDeepStrictEqual } from 'node:util';
 import { createKeyedQueue } from '../../shared/task-queue';
 import type { ChannelConfig, ChannelPlatform, ChannelStatus } from '../../shared/types/im-channels';
 import { log } from '../logging/logger';
-import { AIBridge, type AIResponder, type KeepAnswer } from './ai-bridge';
+import { AIBridge, AnswerPostponed, type AIResponder, type KeepAnswer } from './ai-bridge';
 import type { BaseChannel, OnInbound } from './base-channel';
 import { INTERRUPTED, isInterrupted } from './interrupted';
 import { MessageRefused } from './message-refused';
@@ -110,6 +110,10 @@ export class ChannelManager {
       try {
         await answer(keepAnswer);
       } catch (error) {
+        if (error instanceof AnswerPostponed) {
+          await this.unanswered.forgetAnswer(message);
+          return false;
+        }
         logger.error(`[inbound] AI 回复链路失败 (${platform}/${chatId}):`, error);
         const mayArriveLater = !(error instanceof MessageRefused) && this.admits(message);
         if (hasAnswer && mayArriveLater) {

@@ -30,6 +30,11 @@ export class UnansweredMessages {
     return this.set(message, answer);
   }
 
+  /** Nobody has worked on it after all. */
+  forgetAnswer(message: InboundMessage): Promise<void> {
+    return this.set(message, undefined);
+  }
+
   remove(message: InboundMessage): Promise<void> {
     this.answers.delete(message);
     this.owed.delete(message);

@@ -81,6 +81,8 @@ export interface AgentChat {
   /** Id of the message that the window already shows for the answer. */
   assistantMessageId?: string;
   onTextDelta?: TextDeltaListener;
+  /** Called when the question is answered. With a goal, the run then goes on. */
+  onAnswered?: () => void;
 }
 
 /**
@@ -159,6 +161,7 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
     // Only a window shows the reasoning.
     const isEmpty = !work.textDeltas && !work.toolCalls && (isUnattended || !work.reasoningDeltas);
     if (isEmpty && !signal.aborted) throw errorOf(FAILURES.emptyAnswer);
+    if (!signal.aborted) chat.onAnswered?.();
     if (session) {
       const { providerId, modelId: modelName } = config;
       await pursueGoal({
