@@ -6,7 +6,8 @@ export interface Token {
   text: string;
 }
 
-type Kind = 'indent' | 'end' | 'rule' | 'cell' | 'blanks' | 'word' | 'mark' | 'line';
+type PieceOfLine = 'indent' | 'end' | 'rule' | 'cell' | 'blanks' | 'word' | 'mark';
+type Kind = PieceOfLine | 'line';
 
 /** Written differently by programs and languages, and hardly told apart by eye. */
 const SAME_MARKS = [`'‘’‚‛ʼ´`, `"“”„‟`, '-‐‑‒–—−', '.。'];
@@ -17,7 +18,7 @@ const BLANK = '[ \\u00a0\\u2000-\\u200a\\u202f\\u3000]';
 export const MAX_PADDING = 200;
 const PADDING = `[ \\t]{0,${MAX_PADDING}}`;
 
-const PIECES: Record<Exclude<Kind, 'line'>, string> = {
+const PIECES: Record<PieceOfLine, string> = {
   indent: '^[ \\t]+(?=[^ \\t])',
   end: '[ \\t]+$',
   rule: ':?-+:?',
@@ -27,17 +28,17 @@ const PIECES: Record<Exclude<Kind, 'line'>, string> = {
   mark: '\\\\[^]|\\.{3}|[^]', // "\|" is no border of a cell
 };
 
-const kindsIn = (line: string): Kind[] => {
+const kindsIn = (line: string): PieceOfLine[] => {
   const isRow = /^\s*\|/.test(line);
   const isRule = isRow && /^[\s|:-]+$/.test(line);
-  const onlyHere: Partial<Record<Kind, boolean>> = { rule: isRule, cell: isRow };
-  return (Object.keys(PIECES) as Kind[]).filter((kind) => onlyHere[kind] ?? true);
+  const onlyHere: Partial<Record<PieceOfLine, boolean>> = { rule: isRule, cell: isRow };
+  return (Object.keys(PIECES) as PieceOfLine[]).filter((kind) => onlyHere[kind] ?? true);
 };
 
 export function tokensOf(text: string): Token[] {
   return text.split(/\r?\n/).flatMap((line, index): Token[] => {
     const kinds = kindsIn(line);
-    const pieces = kinds.map((kind) => `(${PIECES[kind as 'word']})`).join('|');
+    const pieces = kinds.map((kind) => `(${PIECES[kind]})`).join('|');
     const tokens = Array.from(line.matchAll(new RegExp(pieces, 'gu')), ([piece, ...groups]) => ({
       kind: kinds[groups.findIndex((group) => group !== undefined)] ?? 'mark',
       text: piece,

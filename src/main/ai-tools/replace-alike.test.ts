@@ -12,7 +12,7 @@ test.each([
   ['one\ntwo', 'one  \ntwo ', 'one  \n2 ', 'one\n2'],
   ['It’s good', "It's ", "It's very ", 'It’s very good'],
   ['a\r\nit’s\r\n', "a\nit's", "a\nb\nit's", 'a\r\nb\r\nit’s\r\n'],
-  ['It’s 🎉', "It's 🎉", "It's 🎂", 'It’s 🎂'],
+  ['- 🎉 It’s 🎉', "🎉 It's 🎉", "🎉 It's 🎂", '- 🎉 It’s 🎂'],
   [
     '| a   |\n|-----|\n| it’s |',
     "| a |\n|---|\n| it's |",

@@ -47,12 +47,9 @@ function findAlike(text: string, wanted: string): Place | undefined {
     for (const { tabWidth, search } of searches) {
       search.lastIndex = start;
       const there = tryTo(() => search.exec(text)); // throws when the expression is too large
-      if (there)
-        return {
-          start,
-          tokens: tokens.map((token, at) => ({ ...token, there: there[at + 1] ?? '' })),
-          tabWidth,
-        };
+      if (!there) continue;
+      const found = tokens.map((token, at) => ({ ...token, there: there[at + 1] ?? '' }));
+      return { start: there.index, tokens: found, tabWidth }; // an emoji begins one before its second half
     }
     return undefined;
   };
