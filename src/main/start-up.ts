@@ -1,5 +1,6 @@
 import type { Desktop, DesktopWindow } from '../platform/desktop';
 import { openExternal, openPath, showItemInFolder } from '../platform/desktop/system';
+import { trustSystemCertificates } from '../platform/http';
 import { KEEP_DRAFTS, LANGUAGE_CHANGED, PAGE_IS_LISTENING, READ_DRAFTS } from '../shared/internal-channels';
 import { registerAIHandlers } from './ai/ai-handlers';
 import { registerSendQueueHandlers, startSendQueues, tellSendQueues } from './ai/queue/queued-sends';
@@ -91,6 +92,7 @@ export function startUp(desktop: Desktop): void {
   registerHandlers(desktop);
   openMainWindow(desktop);
   void initPetWindow(desktop);
+  void trustSystemCertificates();
 
   const vaultPath = getStoredVaultPath();
   if (vaultPath) {

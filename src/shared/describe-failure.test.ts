@@ -11,6 +11,8 @@ test.each([
   ['Network request failed: connect EPERM 203.0.113.7:443', 'Check its firewall.'],
   ["EPERM: operation not permitted, open '/vault/a.md'", 'Marigrove may not write here.'],
   ['ENOSPC: no space left on device, write', 'The disk is full.'],
+  ['Network request failed: self-signed certificate in certificate chain', 'Set NODE_EXTRA_CA_CERTS'],
+  ['Network request failed: certificate has expired', 'the clock of this computer'],
   ['SQLITE_IOERR_SHMSIZE: disk I/O error', 'The disk is full.'],
   ['SQLITE_CANTOPEN: unable to open database file', 'Marigrove may not write here.'],
   ['This memory does not exist any more.', 'This memory does not exist any more.'],

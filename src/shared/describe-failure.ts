@@ -55,8 +55,16 @@ const BY_CODE: [codes: RegExp, Sentence][] = [
     /ENAMETOOLONG/,
     { en: 'This name is too long. Choose a shorter one.', zh: '名称过长，请换一个较短的名称。' },
   ],
+  // Of Node alone: the browser trusts what the system trusts.
   [
-    /ERR_CERT_\w+|CERT_\w+|SELF_SIGNED_\w+|UNABLE_TO_VERIFY_\w+/,
+    /SELF_SIGNED_CERT_IN_CHAIN|UNABLE_TO_\w+|self-signed certificate in certificate chain|unable to (?:get (?:local )?issuer|verify the first) certificate/,
+    {
+      en: 'Marigrove does not know who has signed the certificate of this address, as with the proxy of a company. Set NODE_EXTRA_CA_CERTS to the file of the signing certificate, and start Marigrove again.',
+      zh: 'Marigrove 无法识别此地址证书的签发者，公司网络的代理常会如此。请将 NODE_EXTRA_CA_CERTS 设为签发证书的文件路径，然后重新启动 Marigrove。',
+    },
+  ],
+  [
+    /ERR_CERT_\w+|CERT_\w+|DEPTH_ZERO_\w+|self-signed certificate|certificate has expired|certificate's altnames/,
     {
       en: 'The certificate of this address is not valid. Check the address and the clock of this computer.',
       zh: '此地址的证书无效。请检查地址和本机时间。',

@@ -6,7 +6,7 @@ import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js'
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 
-import { fetchWithoutTimeout } from '../../platform/http';
+import { fetchWithoutTimeout, findSystemCertificates } from '../../platform/http';
 import { FINISH_TIMEOUT_MS, Installation, packageOf, POLL_INTERVAL_MS } from './installation';
 import { ProcessTransport, type ServerProcess } from './process-transport';
 import type { McpServerConfig } from './types';
@@ -19,7 +19,11 @@ export function createTransport(config: McpServerConfig): Transport {
   if (transport === 'stdio') {
     const packageName = packageOf(config);
     const installation = packageName ? new Installation(packageName) : undefined;
-    const server = { command, args, cwd, env: { ...process.env, ...config.env }, installation };
+    // Package runners and most servers run in Node, which does not know the certificate of a company's proxy.
+    const certificates = findSystemCertificates();
+    const trusted = certificates && { NODE_EXTRA_CA_CERTS: certificates };
+    const env = { ...trusted, ...process.env, ...config.env };
+    const server = { command, args, cwd, env, installation };
     return process.platform === 'win32' ? new WindowsProcessTransport(server) : new ProcessTransport(server);
   }
   const options = { requestInit: { headers }, fetch: fetchWithoutTimeout };

@@ -4,6 +4,7 @@ import { connect, createServer, type AddressInfo } from 'node:net';
 import { expect, onTestFinished, test, vi } from 'vitest';
 
 import { startModelEndpoint } from '../../../tests/support/model-endpoint';
+import { OWN_CERTIFICATE } from '../../../tests/support/own-certificate';
 import { type PlayedAnswer, playServer } from '../../../tests/support/played-server';
 import { completeChat, streamChat, textOfMessage } from '../../platform/llm';
 import { buildCustomModel } from './model-access';
@@ -40,26 +41,8 @@ const cuttingPort = async () => {
   return (server.address() as AddressInfo).port;
 };
 
-/** Of no other use: a login page signs its certificate itself. */
-const KEY = `-----BEGIN PRIVATE KEY-----
-MIGHAgEAMBMGByqGSM49AgEGCCqGSM49AwEHBG0wawIBAQQgihkMJOUtpowihqIx
-8Ljsc9jtUDMnILAYDut3ELRyaLahRANCAASA8zqNd8UzkOYIjy9n9AXrYpHPypz3
-qhBb27BJ4Q9exVd+CBgtXv2A4H+Cx3LL8l7xxGM/en8Yv0mVc2Ucby54
------END PRIVATE KEY-----`;
-const CERTIFICATE = `-----BEGIN CERTIFICATE-----
-MIIBgTCCASegAwIBAgIUCQn3FHzZCvwk7u+iIlexTwrvX9EwCgYIKoZIzj0EAwIw
-FTETMBEGA1UEAwwKbG9naW4udGVzdDAgFw0yMDAxMDEwMDAwMDFaGA8yMTE5MTIw
-ODAwMDAwMVowFTETMBEGA1UEAwwKbG9naW4udGVzdDBZMBMGByqGSM49AgEGCCqG
-SM49AwEHA0IABIDzOo13xTOQ5giPL2f0Betikc/KnPeqEFvbsEnhD17FV34IGC1e
-/YDgf4LHcsvyXvHEYz96fxi/SZVzZRxvLnijUzBRMB0GA1UdDgQWBBQ0zaJIigau
-iw7A4QNhjfd0qbE1RTAfBgNVHSMEGDAWgBQ0zaJIigauiw7A4QNhjfd0qbE1RTAP
-BgNVHRMBAf8EBTADAQH/MAoGCCqGSM49BAMCA0gAMEUCIQCs4yhu+pWHzwYQjAgM
-WDXd4xSBo01FrQHB8/cuipKnQgIgVPvU7vnLd3nuVZsXrI+gmCm4g+whpcbBlv1m
-CBZX+EE=
------END CERTIFICATE-----`;
-
 const loginPort = async () => {
-  const server = createSecureServer({ key: KEY, cert: CERTIFICATE }, (_, response) => response.end('Log in'));
+  const server = createSecureServer({ ...OWN_CERTIFICATE }, (_, response) => response.end('Log in'));
   await new Promise<void>((resolve) => server.listen(0, 'localhost', resolve));
   onTestFinished(() => void server.close());
   return (server.address() as AddressInfo).port;

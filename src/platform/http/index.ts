@@ -8,3 +8,4 @@ export { mayShareSecrets } from './may-share-secrets';
 export { watchNetworkChange } from './network-change';
 export { messageIn, shortReason } from './short-reason';
 export { HttpAnswer, type HttpClient, type HttpRequest, RequestTimeout, sendRequest } from './send-request';
+export { findSystemCertificates, trustSystemCertificates } from './system-certificates';
