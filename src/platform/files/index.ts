@@ -3,6 +3,7 @@ export { flushFile, flushFolder, flushFolderSync, flushTree } from './flush-to-d
 export { isFileStem } from './is-file-stem';
 export { isFolderEmpty, listFolder, listNotes } from './list-folder';
 export { withLockFile } from './lock-file';
+export { openWithLog } from './open-with-log';
 export { createNumbered, numberedPath } from './numbered-path';
 export { followOwnChanges, isOwnChange, type OwnChange, rememberOwnChange } from './own-changes';
 export { readPlainFile, readPlainFileSync, readPlainText, withPlainFile } from './read-plain-file';

@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path';
 import type Database from 'better-sqlite3';
 import type * as SqliteVec from 'sqlite-vec';
 
-import { fileIdentity } from '../../../platform/files';
+import { fileIdentity, openWithLog } from '../../../platform/files';
 import type { MemoryEntry, MemoryState } from '../../../shared/types/memory';
 import { isRecord, textList, tryTo } from '../../../shared/values';
 import { makeFolder } from '../../vault/files/vault-folder';
@@ -213,10 +213,9 @@ function openStore(path: string, vaultPath: string, timeout = BUSY_TIMEOUT_MS): 
   const Sqlite: typeof Database = require('better-sqlite3');
   const { load }: typeof SqliteVec = require('sqlite-vec');
   makeFolder(dirname(path), vaultPath);
-  const db = new Sqlite(path, { timeout });
+  const db = openWithLog(path, (file) => new Sqlite(file, { timeout }));
   try {
     load(db);
-    db.pragma('journal_mode = WAL');
     db.pragma('synchronous = FULL'); // memories must survive a power failure
     db.pragma(`journal_size_limit = ${MAX_LOG_BYTES}`);
     return db;

@@ -1,5 +1,7 @@
 import Database from 'better-sqlite3';
 
+import { openWithLog } from '../../../platform/files';
+
 export type NoteDatabase = Database.Database;
 
 const BUSY_TIMEOUT_MS = 5000;
@@ -59,9 +61,8 @@ CREATE INDEX IF NOT EXISTS idx_links_target ON note_links(target);
 
 /** Opens the index file of a vault for writing, and migrates an older schema. */
 export function openNoteDatabase(path: string): NoteDatabase {
-  const db = new Database(path, { timeout: BUSY_TIMEOUT_MS });
+  const db = openWithLog(path, (file) => new Database(file, { timeout: BUSY_TIMEOUT_MS }));
   try {
-    db.pragma('journal_mode = WAL');
     db.pragma('synchronous = NORMAL'); // a power failure may lose the last writes, which the next sync repeats
     db.pragma('foreign_keys = ON');
     db.transaction(() => {
