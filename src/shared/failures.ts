@@ -222,10 +222,13 @@ export const FAILURES = {
     en: 'There is no text on this page.',
     zh: '此网页上没有文字。',
   }),
-  notAPage: row('This is no page to read but {type}', {
-    en: 'There is no web page at this address but another kind of file.',
-    zh: '此地址不是网页，而是其他类型的文件。',
-  }),
+  notAPage: row(
+    'This is no page to read but {type}. With bash: curl -L -o FILE URL, then pdftotext FILE - for a PDF',
+    {
+      en: 'There is no web page at this address but another kind of file.',
+      zh: '此地址不是网页，而是其他类型的文件。',
+    },
+  ),
   loadingTimedOut: row('Loading the page timed out after {n}s', {
     en: 'The page took too long. Try again later.',
     zh: '网页加载超时，请稍后重试。',

@@ -8,8 +8,16 @@ export interface PageSource {
   url: string;
 }
 
-export type Article = ExtractedArticle & { markdown: string };
+export interface Article extends ExtractedArticle {
+  markdown: string;
+  /** What stands elsewhere on the page, as Markdown. */
+  rest: string;
+}
 
 const { html, url } = workerData as PageSource;
 const article = extractArticle(html, url);
-parentPort?.postMessage({ ...article, markdown: htmlToMarkdown(article.contentHtml) } satisfies Article);
+parentPort?.postMessage({
+  ...article,
+  markdown: htmlToMarkdown(article.contentHtml),
+  rest: htmlToMarkdown(article.restHtml ?? ''),
+} satisfies Article);

@@ -151,15 +151,18 @@ test('a page that refuses the request is loaded in a browser, but never one that
   expect(await fetchHtml(refusing.address)).toBe('<p>shown</p>');
   expect(refusing.requests[0]?.headers).toMatchObject({
     'user-agent': expect.stringContaining('Chrome/'),
-    'accept-language': 'zh-CN,zh;q=0.9,en;q=0.8',
+    'accept-language': 'en,zh-CN;q=0.8,zh;q=0.7',
   });
+  setConfig('language', 'zh');
+  await fetchHtml(refusing.address);
+  expect(refusing.requests[1]?.headers['accept-language']).toBe('zh-CN,zh;q=0.9,en;q=0.8');
 
   const sly = await playServer({ status: 302, headers: { Location: 'http://10.0.0.1/' } });
   const guard = (address: string) => {
     if (!address.startsWith(sly.address)) validateUrl(address);
   };
   await expect(fetchHtml(sly.address, { guard })).rejects.toThrow(AddressRefused);
-  expect(loadHiddenPage).toHaveBeenCalledOnce();
+  expect(loadHiddenPage).toHaveBeenCalledTimes(2);
 });
 
 test('a page that is filled by its scripts is read after they have run, and one that is gone is refused', async () => {

@@ -41,6 +41,71 @@ test('what scripts show later is a part of the article', () => {
   );
 });
 
+const menu = '<nav><a href="/">Home</a></nav>';
+const about = `<h1>About</h1><p>${sentence.repeat(6)}</p>`;
+
+test.each([
+  [
+    'prices in a second column',
+    `${menu}<div><div>${about}</div><div><div><p>Adults</p></div><div><p>6.50</p></div></div></div>`,
+    /Adults\n\n6\.50$/,
+  ],
+  [
+    'answers that a click shows',
+    `<main>${about}<h3><button aria-expanded="false">Dogs?</button></h3><div hidden><p>On a leash.</p></div>
+      <h3><button aria-expanded="false">Cats?</button></h3><div style="display: none">No.</div></main>`,
+    /### Dogs\?\s+On a leash\.\s+### Cats\?\s+No\.$/,
+  ],
+  [
+    'cards that are links',
+    `<main>${about}<div><a href="/1"><h3>Tomato</h3><span>€1.50</span></a><a href="/2"><h3>Chard</h3><span>€2</span></a></div></main>`,
+    /### \[Tomato\]\(https:\/\/example\.org\/1\)\s+€1\.50\s+### \[Chard\]\(\S+\)\s+€2$/,
+  ],
+])('the main part of a page is kept whole: %s', (_, body, expected) => {
+  const { contentHtml, restHtml } = extractArticle(`<title>Lido</title><body>${body}</body>`, URL);
+  expect(htmlToMarkdown(contentHtml)).toMatch(expected);
+  expect(restHtml).toBe('');
+});
+
+test('what stands beside the main part is kept apart, without menus, links and cookie notices', () => {
+  const page = `<title>Lido</title><body><header>${menu}<p>Closed in May</p></header><main>${about}</main>
+    <aside><h3>Open</h3><p>9 to 18</p><ul><li><a href="/a">News</a></li><li><a href="/b">Team</a></li></ul></aside>
+    <div class="bar"><p>We use cookies.</p><button>Accept</button></div></body>`;
+  const { textContent, restHtml = '' } = extractArticle(page, URL);
+  expect(textContent).not.toMatch(/May|Open|cookies/);
+  expect(htmlToMarkdown(restHtml)).toBe('Closed in May\n\n### Open\n\n9 to 18');
+});
+
+test.each([
+  ['<pre>a_b\n  c[1]</pre>', '```\na_b\n  c[1]\n```'],
+  [
+    '<pre><button>Copy</button><code class="lang-js"><div>a;</div><div>b;</div></code></pre>',
+    '```js\na;\nb;\n```',
+  ],
+  ['<pre><code>a\n</code><code>b\n</code></pre>', '```\na\nb\n```'],
+  ['<table><tr><td><pre>1\n2</pre></td><td><pre>a\nb</pre></td></tr></table>', '```\na\nb\n```'],
+  ['<pre>```\na\n```</pre>', '````\n```\na\n```\n````'],
+])('the code %j keeps its lines', (code, expected) => {
+  const { contentHtml } = extractArticle(`<title>A</title><main>${about}${code}</main>`, URL);
+  expect(htmlToMarkdown(contentHtml).split('reader.\n\n').at(-1)).toBe(expected);
+});
+
+test.each([
+  [
+    `<?xml version="1.0"?><rss><channel><title>Town</title><item><title>Bridge &amp; road</title>
+      <link>https://a.org/1</link><description><![CDATA[<p>It <b>opens</b>.</p>]]></description></item></channel></rss>`,
+    '## [Bridge & road](https://a.org/1)\n\nIt **opens**.',
+  ],
+  [
+    `<feed xmlns="http://www.w3.org/2005/Atom"><title>Town</title><entry><title>Bridge</title>
+      <link href="/1"/><updated>2027-01-01</updated><content type="html">&lt;p&gt;Open&lt;/p&gt;</content></entry></feed>`,
+    '## [Bridge](https://example.org/1)\n\n2027-01-01\n\nOpen',
+  ],
+])('a feed keeps its headlines', (feed, expected) => {
+  const { title, contentHtml } = extractArticle(feed, URL);
+  expect([title, htmlToMarkdown(contentHtml)]).toEqual(['Town', expected]);
+});
+
 test.each(['', '<html lang="en">', '<html><head>'])(
   'a page may begin with "%s" and leave out other tags',
   (start) => {

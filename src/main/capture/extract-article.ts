@@ -2,12 +2,16 @@ import { Readability } from '@mozilla/readability';
 import { parseHTML } from 'linkedom';
 
 import { startOf } from '../../shared/cut-text';
+import { feedToHtml, isFeed } from './read-feed';
+import { markParts, type Page, type PageElement, restoreParts } from './restore-parts';
 
 /** The main content of a web page, without navigation, advertisements and the like. */
 export interface ExtractedArticle {
   title: string;
   author: string | null;
   contentHtml: string;
+  /** What stands elsewhere on the page, e.g. the opening hours in its footer. */
+  restHtml?: string;
   textContent: string;
   excerpt: string;
   wordCount: number;
@@ -34,20 +38,43 @@ const LONGEST_HIDDEN_PART = 300;
 
 /** Falls back to selectors, at worst to the whole body. No script of the page runs, and nothing else is loaded. */
 export const extractArticle = (html: string, url: string): ExtractedArticle =>
-  extractWithReadability(html, url) ?? extractWithSelectors(html, url);
+  isFeed(html)
+    ? extractWhole(feedToHtml(html), url)
+    : (extractWithReadability(html, url) ?? extractWithSelectors(html, url));
+
+function extractWhole(html: string, url: string): ExtractedArticle {
+  const { title, body } = parsePage(html, url);
+  const textContent = body.textContent.trim();
+  return {
+    title: title || 'Untitled',
+    author: null,
+    contentHtml: body.innerHTML,
+    textContent,
+    excerpt: excerptOf(textContent),
+    wordCount: countAllWords(textContent),
+  };
+}
 
 export function extractWithReadability(html: string, url: string): ExtractedArticle | null {
   try {
-    const article = new Readability(parsePage(html, url), { keepClasses: true }).parse(); // they name the languages of code
+    const page = parsePage(html, url);
+    const whole = markParts(page.body);
+    const article = new Readability(page, {
+      keepClasses: true, // they name the languages of code
+      serializer: (element) => element as unknown as PageElement,
+    }).parse();
     if (!article?.content || !article.textContent?.trim()) return null;
-    const { title, byline, content, textContent } = article;
+    const { title, byline, content } = article;
+    const restHtml = restoreParts(content, whole, title ?? '');
+    const { textContent } = content;
     return {
       title: title || 'Untitled',
       author: byline || null,
-      contentHtml: content,
+      contentHtml: content.innerHTML,
+      restHtml,
       textContent,
       excerpt: excerptOf(textContent),
-      wordCount: (textContent.match(CJK)?.length ?? 0) + countWords(textContent.replace(CJK, ' ')),
+      wordCount: countAllWords(textContent),
     };
   } catch {
     return null;
@@ -77,17 +104,28 @@ export function extractWithSelectors(html: string, url: string): ExtractedArticl
 }
 
 const excerptOf = (text: string) => startOf(text, EXCERPT_LENGTH).trim();
+const withoutSpaces = (text: string) => text.replace(/\s+/g, '');
 const countWords = (text: string) => text.match(/\S+/g)?.length ?? 0;
+/** A Chinese character counts as a word. */
+const countAllWords = (text: string) => (text.match(CJK)?.length ?? 0) + countWords(text.replace(CJK, ' '));
 
 /** Makes the URLs of links and images absolute, because they are opened from a note, not from their site. */
 function parsePage(html: string, url: string): Page {
-  // The parser adds no missing <body>, which HTML leaves to the browser.
-  const isWhole = /<body[\s>]/i.test(html);
-  const content = isWhole ? '' : html.replace(/<\/?(?:html|head)(?:\s[^>]*)?>/gi, '');
+  // The parser adds no missing <html> and <body>, which HTML leaves to the browser.
+  const isWhole = /<html[\s>]/i.test(html) && /<body[\s>]/i.test(html);
+  const content = isWhole ? '' : html.replace(/<\/?(?:html|head|body)(?:\s[^>]*)?>/gi, '');
   const { document } = parseHTML(isWhole ? html : `<html><body>${content}</body></html>`);
   document.title ||= document.querySelector('title:not(svg *)')?.textContent ?? ''; // the page may have no <head>
   for (const title of document.querySelectorAll('body title')) title.remove(); // no visible text
   showWhatScriptsWouldShow(document);
+  for (const button of document.querySelectorAll('pre button')) button.remove(); // it copies the code
+  for (const table of document.querySelectorAll('table')) {
+    const parts = [...table.querySelectorAll('td pre')];
+    const code = parts.at(-1); // beside its line numbers
+    const text = parts.map(({ textContent }) => textContent).join('');
+    if (code && parts.length <= 2 && withoutSpaces(text) === withoutSpaces(table.textContent))
+      table.replaceWith(code);
+  }
   const base = absolute(document.querySelector('base[href]')?.getAttribute('href') ?? '', url);
   for (const [selector, attribute] of [
     ['a[href]', 'href'],
@@ -99,7 +137,9 @@ function parsePage(html: string, url: string): Page {
     }
   }
   // Without white space between them, the text content would glue the words of neighbouring blocks together.
-  for (const block of document.querySelectorAll(BLOCKS)) block.after('\n');
+  for (const block of document.querySelectorAll(BLOCKS)) {
+    if (!block.nextSibling?.textContent?.startsWith('\n')) block.after('\n'); // in code a second one would show
+  }
   return document;
 }
 
@@ -117,8 +157,6 @@ function showWhatScriptsWouldShow(document: Page): void {
     if (element.textContent.length > LONGEST_HIDDEN_PART) element.removeAttribute('style');
   }
 }
-
-type Page = ReturnType<typeof parseHTML>['document'];
 
 const absolute = (address: string, base: string): string =>
   URL.canParse(address, base) ? new URL(address, base).href : address;

@@ -2,15 +2,20 @@ import { loadHiddenPage, refuseMissingPage } from '../../platform/desktop/system
 import { AddressRefused, type HttpAnswer, sendRequest } from '../../platform/http';
 import { FAILURES, errorOf } from '../../shared/failures';
 import { messageOf } from '../../shared/values';
+import { inWindowLanguage } from '../settings/window-language';
+import { isFeed } from './read-feed';
 
 export const DEFAULT_USER_AGENT =
   'Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/120.0.0.0 Safari/537.36';
 
-const HEADERS = {
+const headers = () => ({
   'User-Agent': DEFAULT_USER_AGENT,
   Accept: 'text/html,application/xhtml+xml,application/xml;q=0.9,*/*;q=0.8',
-  'Accept-Language': 'zh-CN,zh;q=0.9,en;q=0.8',
-};
+  'Accept-Language': inWindowLanguage({
+    en: 'en,zh-CN;q=0.8,zh;q=0.7',
+    zh: 'zh-CN,zh;q=0.9,en;q=0.8',
+  }),
+});
 const SETTLE_MS = 2000;
 
 export interface PageOptions {
@@ -37,7 +42,7 @@ export const fetchHtml = async (url: string, options?: PageOptions): Promise<str
 
 export async function fetchPage(url: string, options: PageOptions = {}): Promise<LoadedPage> {
   const { timeoutMs = 15_000, guard, signal } = options;
-  const answer = await sendRequest(url, { headers: HEADERS, timeoutMs, guard, signal }).catch((error) => {
+  const answer = await sendRequest(url, { headers: headers(), timeoutMs, guard, signal }).catch((error) => {
     signal?.throwIfAborted();
     if (error instanceof AddressRefused || UNREACHABLE.test(messageOf(error))) throw error;
   });
@@ -64,7 +69,10 @@ export const fetchHtmlWithHiddenWindow = (
 function asPage(answer: HttpAnswer): LoadedPage {
   const { url } = answer;
   const [type = ''] = answer.contentType.toLowerCase().split(';');
-  if (/^$|html|xml/.test(type)) return { html: answer.text(), url, isFilled: false };
+  if (/^$|html|xml/.test(type)) {
+    const html = answer.text();
+    return { html, url, isFilled: isFeed(html) };
+  }
   if (!/^text\/|json|javascript|yaml/.test(type)) throw errorOf(FAILURES.notAPage, { type: type.trim() });
   const text = answer.text().replaceAll('&', '&amp;').replaceAll('<', '&lt;');
   return { html: `<html><body><pre><code>${text}</code></pre></body></html>`, url, isFilled: true };

@@ -9,5 +9,30 @@ const converter = new TurndownService({
 });
 converter.use(gfm);
 converter.remove(['script', 'style']);
+// The converter takes only <pre><code> for code, and only the first <code> of several.
+converter.addRule('code', {
+  filter: 'pre',
+  replacement(_content, pre) {
+    const names = [pre, pre.querySelector('code'), pre.parentElement].map((element) => element?.className);
+    const language = /\b(?:lang|language|highlight-source)-([\w+#-]+)/.exec(names.join(' '))?.[1] ?? '';
+    const code = (pre.textContent ?? '').replace(/^\n|\s+$/g, '');
+    const longest = Math.max(2, ...Array.from(code.matchAll(/^`{3,}/gm), ([fence]) => fence.length));
+    const fence = '`'.repeat(longest + 1);
+    return `\n\n${fence}${language}\n${code}\n${fence}\n\n`;
+  },
+});
+// A card that is a link: Markdown has links within a line only, so the first line becomes one.
+converter.addRule('card', {
+  filter: (node) =>
+    node.nodeName === 'A' &&
+    node.hasAttribute('href') &&
+    node.querySelector('h1, h2, h3, h4, h5, h6, p, div, ul') !== null,
+  replacement(content, link) {
+    const linked = content
+      .trim()
+      .replace(/^(#+ )?(.+)/, (_, heading = '', text) => `${heading}[${text}](${link.getAttribute('href')})`);
+    return `\n\n${linked}\n\n`;
+  },
+});
 
 export const htmlToMarkdown = (html: string): string => converter.turndown(html);

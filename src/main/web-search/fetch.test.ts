@@ -53,6 +53,21 @@ test('a page is fetched with the built-in extraction, unless a provider is confi
   expect(await fetchUrl({ url, request: { url: at('r.jina.test') } })).toEqual(read);
 });
 
+test('what stands beside the article follows below it, and a PDF is told how to be read', async () => {
+  const hours = '<footer><p>Open from 9 to 18</p></footer></body>';
+  const { at } = await playSites(({ url }) =>
+    url === '/pdf'
+      ? { type: 'application/pdf', body: '%PDF' }
+      : { type: 'text/html', body: page.replace('</body>', hours) },
+  );
+  expect(await fetchUrl({ url: at('bees.test') })).toMatchObject({
+    content: expect.stringMatching(/^## Ways[^]+\n\nElsewhere on the page:\n\nOpen from 9 to 18$/),
+  });
+  expect(await fetchUrl({ url: `${at('bees.test')}/pdf` })).toEqual({
+    error: expect.stringMatching(/but application\/pdf.+ curl -L -o .+pdftotext/),
+  });
+});
+
 test.each<[PlayedAnswer, object]>([
   [
     { type: 'text/plain', body: 'Warning\n#tag\n# The Bees\nfly' },

@@ -1,0 +1,181 @@
+import type { parseHTML } from 'linkedom';
+
+export type Page = ReturnType<typeof parseHTML>['document'];
+export type PageElement = Page['body'];
+
+/** The attribute is named after the element, because the extraction merges elements together with their attributes. */
+const MARK = 'data-part-';
+
+/** What may be a list of links. A single cell or line may be a link and belong to the text beside it. */
+const GROUPS = 'aside, details, div, dl, footer, header, ol, p, section, table, ul';
+const BLOCKS = `${GROUPS}, article, blockquote, figure, form, h1, h2, h3, h4, h5, h6, li, main, pre`;
+const SILENT =
+  'script, style, noscript, template, svg, nav, iframe, object, select, input, textarea, [role=navigation], [role=dialog], [role=alertdialog], [role=menu], [role=menubar], [role=search]';
+/** The questions of a FAQ, and the names of tabs, are buttons that show a part of the page. */
+const OPENING_BUTTON = '[aria-controls], [aria-expanded], [data-target], [data-bs-target], [role=tab]';
+const HIDDEN = '[hidden], [aria-hidden=true], [style*="display:none"], [style*="display: none"]';
+
+const NOISE =
+  /\b(?:related|recommended|share|sharing|sharedaddy|social|newsletter|popup|modal|breadcrumbs?|pagination)\b/i;
+const ASIDE =
+  /\b(?:side-?bar|comments|disqus|widget-area)\b|(?:^|\s)(?:(?:site|page|main|global)-)?(?:header|footer)(?:\s|$)/i;
+const COOKIE_NOTICE =
+  /(?:cookie|privacy)[-_ ]?(?:banner|bar|box|consent|law|notice|popup|message)|consent|gdpr/i;
+const PRICE = /[$€£¥₹元]|\b(?:CHF|EUR|USD|GBP)\b|\d[.,]\d\d\b/;
+const LONGEST_NOTICE = 1500;
+const LONGEST_FORM = 200;
+/** A shorter text may stand on a page twice: "from 9 to 18" is true for Tuesday and for Sunday. */
+const SHORTEST_COPY = 25;
+
+const words = (text: string) => text.replace(/\s+/g, ' ').trim();
+const nameOf = (element: PageElement) =>
+  `${element.id} ${element.getAttribute('class') ?? ''}`.replaceAll('_', '-');
+
+/** Marks all elements, so that those that the extraction leaves out can be told. Returns a copy of the whole page. */
+export function markParts(body: PageElement): PageElement {
+  // The extraction would do the same, and lose the marks.
+  for (const block of body.querySelectorAll('div')) {
+    if (words(block.textContent) && !block.querySelector(BLOCKS)) rename(block, 'p');
+  }
+  let count = 0;
+  for (const element of body.querySelectorAll('*')) element.setAttribute(`${MARK}${count++}`, '');
+  return body.cloneNode(true) as PageElement;
+}
+
+function rename(element: PageElement, tag: string): void {
+  const renamed = element.ownerDocument.createElement(tag);
+  for (const name of element.getAttributeNames()) renamed.setAttribute(name, element.getAttribute(name));
+  renamed.append(...element.childNodes);
+  element.replaceWith(renamed);
+}
+
+const marksOf = (element: PageElement): string[] =>
+  element.getAttributeNames().filter((name: string) => name.startsWith(MARK));
+
+const unmark = (element: PageElement): void => {
+  for (const part of [element, ...element.querySelectorAll('*')]) {
+    for (const name of marksOf(part)) part.removeAttribute(name);
+  }
+};
+
+interface Range {
+  first?: PageElement;
+  last?: PageElement;
+}
+
+/** Where an element stands: in the main part of the page, beside it, or in neither that is named as such. */
+type Place = 'main' | 'aside' | 'unnamed';
+
+/**
+ * The extraction keeps what looks like an article: long paragraphs. Prices, opening hours and ingredients do not. Puts back
+ * into the article, at its place, what belongs to the main part of the page, and returns the HTML of what stands elsewhere,
+ * e.g. in the footer. Menus, lists of links and cookie notices are left out.
+ */
+export function restoreParts(article: PageElement, whole: PageElement, title: string): string {
+  const kept = new Map<string, PageElement>();
+  for (const element of article.querySelectorAll('*')) {
+    for (const mark of marksOf(element)) kept.set(mark, element);
+  }
+  const inArticle = (element: PageElement) => kept.get(marksOf(element)[0] ?? '');
+  const keptInPart = new Set<PageElement>();
+  for (const element of whole.querySelectorAll('*')) {
+    if (!inArticle(element)) continue;
+    for (let outer = element; outer && !keptInPart.has(outer); outer = outer.parentElement)
+      keptInPart.add(outer);
+  }
+  for (const heading of whole.querySelectorAll('h1')) {
+    if (!inArticle(heading) && title.includes(words(heading.textContent))) heading.remove();
+  }
+  const articleText = words(article.textContent);
+  const isCopy = (text: string) => text.length >= SHORTEST_COPY && articleText.includes(text);
+  const hasMain = whole.querySelector('main, [role=main]') !== null;
+  const elsewhere: string[] = [];
+
+  /** Returns which elements of the article come from within `parent`, so that its neighbours find their place. */
+  const restore = (parent: PageElement, parentPlace: Place): Range => {
+    const range: Range = {};
+    const waiting: PageElement[] = []; // for the first element that is in the article
+    for (const element of Array.from<PageElement>(parent.children)) {
+      const place = placeOf(element, parentPlace, keptInPart.has(element));
+      if (keptInPart.has(element)) {
+        const twin = inArticle(element);
+        const inner = restore(element, place);
+        const outermost = (end: PageElement) => (!end || twin?.contains(end) ? twin : end);
+        if (!range.first) {
+          range.first = outermost(inner.first);
+          range.first.before(...waiting);
+          range.first = waiting[0] ?? range.first;
+        }
+        range.last = outermost(inner.last);
+        continue;
+      }
+      const belongs = place === 'main' || (place === 'unnamed' && !hasMain);
+      if (!tidy(element, belongs) || isCopy(words(element.textContent))) continue;
+      if (!belongs) elsewhere.push(element.outerHTML);
+      else if (range.last) {
+        range.last.after(element);
+        range.last = element;
+      } else waiting.push(element);
+    }
+    if (!range.first) inArticle(parent)?.append(...waiting);
+    return range;
+  };
+  restore(whole, 'unnamed');
+  unmark(article);
+  // The extraction makes paragraphs of links that hold headings. No parser would read them back.
+  for (const paragraph of article.querySelectorAll('p')) {
+    if (paragraph.querySelector(BLOCKS)) rename(paragraph, 'div');
+  }
+  return elsewhere.join('\n');
+}
+
+/** A wrapper around the article may be named after the sidebar that it also contains. */
+function placeOf(element: PageElement, parentPlace: Place, isAroundArticle: boolean): Place {
+  if (element.matches('main, [role=main]')) return 'main';
+  if (parentPlace === 'aside') return 'aside';
+  if (element.matches('article')) return 'main';
+  if (!isAroundArticle && ASIDE.test(nameOf(element))) return 'aside';
+  return parentPlace === 'unnamed' && element.matches('header, footer, aside') ? 'aside' : parentPlace;
+}
+
+/** Takes out of a part what says nothing, e.g. a menu. Returns whether any text is left. */
+function tidy(part: PageElement, isMain: boolean): boolean {
+  if (isNoise(part, isMain)) return false;
+  for (const element of part.querySelectorAll('*')) if (isNoise(element, isMain)) element.remove();
+  for (const button of part.querySelectorAll('button')) button.after(' ');
+  for (const group of part.querySelectorAll(GROUPS)) {
+    if (group.querySelectorAll('a[href]').length > 1 && isMostlyLinks(group, isMain)) group.remove();
+  }
+  unmark(part);
+  return words(part.textContent) !== '' && !isMostlyLinks(part, isMain);
+}
+
+function isNoise(element: PageElement, isMain: boolean): boolean {
+  const name = nameOf(element);
+  if (element.matches(SILENT) || NOISE.test(name) || (!isMain && element.matches(HIDDEN))) return true;
+  if (element.matches('button')) return !isMain || !element.matches(OPENING_BUTTON);
+  if (element.matches('form')) return words(element.textContent).length <= LONGEST_FORM;
+  return isCookieNotice(element, name);
+}
+
+function isCookieNotice(element: PageElement, name: string): boolean {
+  if (!element.matches(GROUPS) || element.textContent.length > LONGEST_NOTICE) return false;
+  return (
+    COOKIE_NOTICE.test(name) ||
+    (/cookie/i.test(element.textContent) && element.querySelector('button') !== null)
+  );
+}
+
+/** Links that name a price, a phone number or a mail address say something themselves. So do whole cards that are links. */
+function isMostlyLinks(element: PageElement, isMain: boolean): boolean {
+  const links = element.matches('a[href]') ? [element] : element.querySelectorAll('a[href]');
+  let length = 0;
+  for (const link of links) {
+    const says =
+      /^(?:tel|mailto):/.test(link.getAttribute('href') ?? '') ||
+      PRICE.test(link.textContent) ||
+      (isMain && (link.querySelector('p') !== null || link.closest('code, pre') !== null));
+    if (!says) length += words(link.textContent).length;
+  }
+  return length > words(element.textContent).length * (isMain ? 0.75 : 0.5);
+}
