@@ -353,6 +353,22 @@ test('a model that says nothing to the result of a tool is asked once more', asy
   expect(mute.asked).toHaveLength(3);
 });
 
+test('a written call that is stopped half-way is not shown, and is made when the model writes it again', async () => {
+  const written = 'I write.\n<tool_call>{"name": "write", "arguments": {}}';
+  const stopped = answer([{ type: 'text', text: written }], {
+    stopReason: 'aborted',
+    errorMessage: 'Stopped',
+  });
+  const { agent, log } = agentWith([stopped, says(`${written}</tool_call>`)], {
+    tools: [tool('write', async () => 'Written')],
+  });
+  await agent.prompt('Write it');
+  expect(log).toEqual(['turn_start', 'I write.\n', 'turn_end']);
+  expect(agent.state.messages.at(-1)?.content).toEqual([{ type: 'text', text: 'I write.' }]);
+  await agent.prompt('Go on');
+  expect(log).toContain('end write: Written');
+});
+
 test('a failed answer runs no tools, and the prompt resolves', async () => {
   const failed = answer([call('bash')], { stopReason: 'error', errorMessage: '503' });
   const { agent, log } = agentWith([failed], { tools: [tool('bash', never)] });

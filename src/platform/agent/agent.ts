@@ -18,7 +18,7 @@ import { fitArguments } from './fit-arguments';
 import { correctNames } from './known-names';
 import { RepeatedCalls } from './repeated-calls';
 import { isAnswerDue, isSilent, reminderOfSilence } from './silence';
-import { takeWrittenCalls } from './take-written-calls';
+import { removeBrokenCall, takeWrittenCalls } from './take-written-calls';
 import type { AgentTool, AgentToolResult } from './tool';
 import { CallFilter } from './written-calls';
 
@@ -178,7 +178,9 @@ export class Agent {
         continue;
       }
       const { message } = event;
-      const isCall = takeWrittenCalls(message, this.state, this.#options.hasForgotten?.());
+      const isCall =
+        takeWrittenCalls(message, this.state, this.#options.hasForgotten?.()) ||
+        removeBrokenCall(message, held);
       if (!isCall) showText(held, message);
       for (const block of message.content) if (block.type === 'toolCall') correctNames(block, tools);
       return message;

@@ -76,6 +76,18 @@ const said = (text: string): Message[] => [
   },
 ];
 
+const answered = (text: string): Message[] => [
+  {
+    role: 'assistant',
+    content: [{ type: 'text', text }],
+    api: '',
+    provider: '',
+    model: '',
+    stopReason: 'stop',
+    timestamp: 0,
+  },
+];
+
 test.each<[string, string, Message[]?, boolean?]>([
   ['with words behind it', `${MARKED}\nThat is how it works.`],
   ['in a code block', `Write this:\n\`\`\`\n${MARKED}\n\`\`\``],
@@ -91,11 +103,13 @@ test.each<[string, string, Message[]?, boolean?]>([
   ['that may stand in a picture', MARKED, [{ role: 'user', content: [PICTURE], timestamp: 0 }]],
   ['without a mark, of a tool that writes', CALL],
   ['of a tool that writes, after a compaction', MARKED, [], true],
+  ['of a tool that writes, which an earlier answer may have quoted', MARKED, answered(MARKED)],
 ])('a call %s stays a text', (_, text, messages, hasForgotten) => {
   expect(take(text, messages, hasForgotten)).toEqual([text]);
 });
 
-test('without a mark, and after a compaction, a tool that only reads is called', () => {
+test('without a mark, after a compaction, and once more, a tool that only reads is called', () => {
+  expect(take(READ, answered(READ))).toEqual([['read_note', {}]]);
   expect(take(READ)).toEqual([['read_note', {}]]);
   expect(take(`<tool_call>${READ}`, [], true)).toEqual([['read_note', {}]]);
 });

@@ -41,6 +41,8 @@ const PARAMETER =
   /<parameter(?:=| name=)"?([^\s">]+)"?[^>]*>([^]*?)<\/parameter>(?=\s*(?:<parameter|$))|<arg_key>([^]*?)<\/arg_key>\s*<arg_value>([^]*?)<\/arg_value>(?=\s*(?:<arg_key>|$))/g;
 const PAIRS = /(?:\s*<arg_key>[^]*?<\/arg_key>\s*<arg_value>[^]*?<\/arg_value>)+/y;
 
+export const beginsWithMark = (text: string): boolean => text.search(OPENING) === 0;
+
 /** Limits the time for a long text that is full of them. */
 const MAX_MARKS = 100;
 
