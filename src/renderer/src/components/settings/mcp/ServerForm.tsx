@@ -8,7 +8,7 @@ import { Checkbox } from '../../ui/Checkbox';
 import { Input, Textarea } from '../../ui/Input';
 import { FormRow } from '../../ui/Section';
 import { SegmentedControl } from '../../ui/SegmentedControl';
-import type { ServerFields } from './server-fields';
+import { findMistakes, type ServerFields } from './server-fields';
 import { SERVER_FORM_TEXT } from './server-form-texts';
 
 interface ServerFormProps {
@@ -27,6 +27,10 @@ export function ServerForm({ fields, stored, onType, onSave, onCancel }: ServerF
     { value: 'sse', label: 'SSE' },
     { value: 'http', label: 'HTTP' },
   ];
+  const mistakes = findMistakes(fields, stored);
+  /** Lets the browser refuse the form, and point at the field. */
+  const refuse = (mistake?: string) => (field: HTMLInputElement | HTMLTextAreaElement | null) =>
+    field?.setCustomValidity(mistake === undefined ? '' : text.unreadable(mistake));
   const form = useRef<HTMLFormElement>(null);
   const [isSaving, setIsSaving] = useState(false);
 
@@ -89,6 +93,7 @@ export function ServerForm({ fields, stored, onType, onSave, onCancel }: ServerF
           <FormRow label={text.args} description={text.argsHint}>
             <Input
               className="font-mono"
+              ref={refuse(mistakes.args)}
               stored={stored?.args}
               value={fields.args}
               placeholder={text.argsPlaceholder}
@@ -99,6 +104,7 @@ export function ServerForm({ fields, stored, onType, onSave, onCancel }: ServerF
             <Textarea
               rows={3}
               className="resize-y font-mono"
+              ref={refuse(mistakes.env)}
               stored={stored?.env}
               value={fields.env}
               placeholder={'API_KEY=your-key\nLOG_LEVEL=info'}
@@ -123,6 +129,7 @@ export function ServerForm({ fields, stored, onType, onSave, onCancel }: ServerF
             <Textarea
               rows={2}
               className="resize-y font-mono"
+              ref={refuse(mistakes.headers)}
               stored={stored?.headers}
               value={fields.headers}
               placeholder="Authorization: Bearer your-token"

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { toConfig, toFields } from './server-fields';
+import { findMistakes, toConfig, toFields } from './server-fields';
 
 test('what is typed becomes a server, and comes back into the form', () => {
   const typed = {
@@ -76,4 +76,36 @@ test.each([
   [`don't 5"`, ["don't", '5"']],
 ])('the arguments %s are read as in a shell, but a single quote means itself', (text, args) => {
   expect(toConfig({ ...toFields(undefined), args: text }).args).toEqual(args);
+});
+
+const README = `"env": {
+  "API_KEY": "a=b",
+  "PORT": 80
+},`;
+
+test.each([
+  ['["-y", "server"]', README],
+  ['"args": ["-y", "server"],', '"API_KEY": "a=b",\n"PORT": "80",'],
+  ['"-y", "server"', '{ "API_KEY": "a=b", "PORT": 80 }'],
+  ['{ "args": ["-y", "server"] }', ' API_KEY=a=b\n\nPORT = 80\n'],
+])('%s and %s are read, as they stand in the README of a server', (args, env) => {
+  const fields = { ...toFields(undefined), args, env };
+  expect(findMistakes(fields)).toEqual({});
+  expect(toConfig(fields)).toMatchObject({
+    args: ['-y', 'server'],
+    env: { API_KEY: 'a=b', PORT: '80' },
+  });
+});
+
+test('what cannot be read is named', () => {
+  const fields = { ...toFields(undefined), args: '["-y", server', env: 'A=1\n"KEY": "a=b"\n', headers: 'X' };
+  expect(findMistakes(fields)).toEqual({ args: '["-y", server', env: '"KEY": "a=b"' });
+  expect(findMistakes({ ...fields, transport: 'http' })).toEqual({ headers: 'X' });
+});
+
+test('what is stored can be saved again', () => {
+  const config = { ...toConfig(toFields(undefined)), args: ['[x', '{a}'], env: { KEY: 'two\nlines' } };
+  const stored = toFields(config);
+  expect(findMistakes(stored, stored)).toEqual({});
+  expect(toConfig(stored, config)).toEqual(config);
 });

@@ -1,4 +1,5 @@
 import type { McpServerConfig, McpTransport } from '../../../../../shared/types/mcp';
+import { isRecord, parseRecord, tryTo } from '../../../../../shared/values';
 
 /** The form state of an MCP server: lists and maps are edited as text. */
 export interface ServerFields {
@@ -39,9 +40,10 @@ export function toConfig(fields: ServerFields, edited?: McpServerConfig): McpSer
     name,
     enabled,
     transport,
-    args: splitArguments(fields.args),
-    env: edited && fields.env === before.env ? edited.env : readLines(fields.env, '='),
-    headers: edited && fields.headers === before.headers ? edited.headers : readLines(fields.headers, ':'),
+    args: readArguments(fields.args) ?? splitArguments(fields.args),
+    env: edited && fields.env === before.env ? edited.env : readLines(fields.env, '=').values,
+    headers:
+      edited && fields.headers === before.headers ? edited.headers : readLines(fields.headers, ':').values,
     ...(transport === 'stdio' ? { command: fields.command.trim() } : { url: fields.url.trim() }),
   };
 }
@@ -53,9 +55,16 @@ export function toConfig(fields: ServerFields, edited?: McpServerConfig): McpSer
 const splitArguments = (text: string): string[] =>
   (text.match(/(?:"[^"]*"|'[^']*'|\S)+/g) ?? []).map((word) => word.replace(/"([^"]*)"|'([^']*)'/g, '$1$2'));
 
+/** Reads a command line, or the list of arguments from a README: `"args": ["-y", "server"],`. */
+function readArguments(text: string): string[] | undefined {
+  if (!/^\s*(?:\[|\{\s*"args"|"args"\s*:|"[^"]*"\s*,)/.test(text)) return splitArguments(text);
+  const list = readJson(text)?.args ?? parseJson(text) ?? parseJson(`[${withoutComma(text)}]`);
+  return Array.isArray(list) && list.every(isPlain) ? list.map(String) : undefined;
+}
+
 /** The reverse of `splitArguments`. An argument with both kinds of quotes is written in several pieces. */
 function quoteArgument(argument: string): string {
-  if (/^[^\s"']+$/.test(argument)) return argument;
+  if (/^[^\s"'[][^\s"']*$/.test(argument)) return argument;
   if (!argument.includes('"')) return `"${argument}"`;
   const pieces = argument.match(/'+|[^']+/g) ?? [];
   return pieces.map((piece) => (piece.startsWith("'") ? `"${piece}"` : `'${piece}'`)).join('');
@@ -66,13 +75,51 @@ const toLines = (map: Record<string, string> = {}, separator: string): string =>
     .map(([name, value]) => `${name}${separator}${value}`)
     .join('\n');
 
-/** A line is split at its first separator, because values may hold more of them. */
-function readLines(text: string, separator: string): Record<string, string> {
-  const lines = text.split('\n').filter((line) => line.includes(separator));
-  return Object.fromEntries(
-    lines.map((line) => {
-      const at = line.indexOf(separator);
-      return [line.slice(0, at).trim(), line.slice(at + 1).trim()];
-    }),
-  );
+/** What stands in a field of lines, and the first line that cannot be read. */
+interface ReadLines {
+  values: Record<string, string>;
+  mistake?: string;
 }
+
+/**
+ * Reads lines, or the JSON from a README: `"env": { "API_KEY": "..." }`, also some lines of it. A line is split at its first
+ * separator, because values may hold more of them.
+ */
+function readLines(text: string, separator: string): ReadLines {
+  const record = readJson(text);
+  const json = record?.[separator === '=' ? 'env' : 'headers'] ?? record;
+  if (isRecord(json) && Object.values(json).every(isPlain)) {
+    return { values: Object.fromEntries(Object.entries(json).map(([name, value]) => [name, String(value)])) };
+  }
+  const lines = text.split('\n').filter((line) => line.trim() !== '');
+  const pairs = lines.map((line) => {
+    const at = line.indexOf(separator);
+    return { line, name: line.slice(0, Math.max(at, 0)).trim(), value: line.slice(at + 1).trim() };
+  });
+  const isReadable = ({ name }: { name: string }) => /^[^\s"'{}]+$/.test(name);
+  return {
+    values: Object.fromEntries(pairs.filter(isReadable).map(({ name, value }) => [name, value])),
+    mistake: pairs.find((pair) => !isReadable(pair))?.line.trim(),
+  };
+}
+
+/** What cannot be read in the fields on screen. Not what is stored: a value with several lines has lines without a name. */
+export function findMistakes({ transport, args, env, headers }: ServerFields, stored?: ServerFields) {
+  if (transport !== 'stdio') {
+    return { headers: headers === stored?.headers ? undefined : readLines(headers, ':').mistake };
+  }
+  return {
+    args: readArguments(args) ? undefined : args.trim(),
+    env: env === stored?.env ? undefined : readLines(env, '=').mistake,
+  };
+}
+
+const withoutComma = (text: string): string => text.trim().replace(/,$/, '');
+
+/** A record, of which the braces may have been left behind. */
+const readJson = (text: string): Record<string, unknown> | undefined =>
+  parseRecord(withoutComma(text)) ?? parseRecord(`{${withoutComma(text)}}`);
+
+const parseJson = (text: string): unknown => tryTo((): unknown => JSON.parse(withoutComma(text)));
+
+const isPlain = (value: unknown): boolean => ['string', 'number', 'boolean'].includes(typeof value);
