@@ -9,6 +9,8 @@ import { workerFiles } from './scripts/worker-files.ts';
 
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 const external = Object.keys(JSON.parse(readFileSync(at('package.json'), 'utf8')).dependencies);
+/** The name of the folder, inside of which the parts of the program find one another. */
+const built = process.env.MARIGROVE_BUILD_FOLDER ?? 'dist';
 const output = { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js' };
 
 export default defineConfig({
@@ -18,12 +20,12 @@ export default defineConfig({
   build: { emptyOutDir: true, reportCompressedSize: false, chunkSizeWarningLimit: 4000 },
   builder: {}, // a plain `vite build` builds every environment
   environments: {
-    client: { build: { outDir: at('dist/renderer'), target: 'chrome120' } },
+    client: { build: { outDir: at(`${built}/renderer`), target: 'chrome120' } },
     main: {
       consumer: 'server',
       resolve: { noExternal: true, external },
       build: {
-        outDir: at('dist/main'),
+        outDir: at(`${built}/main`),
         copyPublicDir: false,
         target: 'node20',
         ssr: true,
@@ -41,7 +43,7 @@ export default defineConfig({
     bridge: {
       consumer: 'client',
       build: {
-        outDir: at('dist/bridge'),
+        outDir: at(`${built}/bridge`),
         copyPublicDir: false,
         target: 'chrome120',
         rolldownOptions: {

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { basename, join } from 'node:path';
 
 import { root, tool } from '../project.mjs';
 import { step } from './step.mjs';
@@ -13,16 +13,23 @@ const SOURCES = [
   'package.json',
   'package-lock.json',
 ];
-const builtFrom = join(root, 'dist/.built-from');
+const BUILT_FROM = '.built-from';
+const [current, next, last] = ['dist', 'dist.next', 'dist.last'].map((name) => join(root, name));
 
-/** Builds into dist/ unless the sources have not changed since the last build. */
+/**
+ * Builds into dist/ unless the sources have not changed since the last build. The folder is replaced when the new one is
+ * complete: a running program reads its window from there, and a build may be interrupted.
+ */
 export async function buildWhenChanged() {
   const sources = fingerprint(); // taken first: what changes during the build belongs to the next one
+  const builtFrom = join(current, BUILT_FROM);
   if (existsSync(builtFrom) && readFileSync(builtFrom, 'utf8') === sources) return;
-  rmSync(builtFrom, { force: true });
-  await step('Building', tool('vite', 'build'));
-  mkdirSync(join(root, 'dist'), { recursive: true });
-  writeFileSync(builtFrom, sources);
+  await step('Building', tool('vite', 'build'), { MARIGROVE_BUILD_FOLDER: basename(next) });
+  writeFileSync(join(next, BUILT_FROM), sources);
+  rmSync(last, { recursive: true, force: true });
+  if (existsSync(current)) renameSync(current, last);
+  renameSync(next, current);
+  rmSync(last, { recursive: true, force: true });
 }
 
 /** A hash of names, sizes and modification times, which is much faster than a hash of the files' contents. */
