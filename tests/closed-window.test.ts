@@ -55,7 +55,7 @@ test.each([
   const written = await draft();
   expect(written).toMatch(/^read \/\S+ and <b>tell<\/b> me$/);
   await leave();
-  expect(await draft()).toBe(written);
+  await expect.poll(draft).toBe(written);
   await expect.poll(attached).toEqual(['Tea.md']);
   await chat.page.keyboard.type(' more');
   expect(await draft()).toBe(`${written} more`);

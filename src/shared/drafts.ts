@@ -13,6 +13,8 @@ interface DraftPlace {
   inMemory?: true | readonly string[];
   /** The same for a masked field, but only while none is stored: nobody could see what stands in it. */
   secrets?: readonly string[];
+  /** A choice that the main process acts upon: it is told at once. */
+  atOnce?: true;
 }
 
 const OF_VAULT = { ofVault: true, texts: true } as const;
@@ -21,6 +23,7 @@ const OF_VAULT = { ofVault: true, texts: true } as const;
 const PLACES = {
   message: OF_VAULT,
   'message-attachments': OF_VAULT,
+  'message-model': { ...OF_VAULT, atOnce: true },
   goal: OF_VAULT,
   'sidebar-name': OF_VAULT,
   answer: { inMemory: true }, // is of no use after a restart
@@ -51,6 +54,10 @@ const PLACES = {
 
 type Place = keyof typeof PLACES;
 export type DraftName = Place | `${Place}:${string}`;
+
+/** The model that was chosen for the next message of a conversation, by the id of its record; null for a new one. */
+export const messageModelDraft = (conversationId: string | null): DraftName =>
+  `message-model:${conversationId ?? 'new'}`;
 
 /** Undefined for a name that an earlier version has stored. */
 export function draftPlace(name: string): DraftPlace | undefined {

@@ -37,6 +37,8 @@ export interface WaitingSends {
 export interface QueuedSendStart {
   item: QueuedSend;
   assistantMessageId: string;
+  /** What is stored of its model. */
+  chosenModelId?: string;
 }
 
 /**

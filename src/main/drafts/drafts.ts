@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 
-import { draftPlace, pickFields, writablePart } from '../../shared/drafts';
+import { type DraftName, draftPlace, pickFields, writablePart } from '../../shared/drafts';
 import { type DraftChange, type Drafts, KEEP_DRAFTS, READ_DRAFTS } from '../../shared/internal-channels';
 import { ageOf } from '../../shared/stopwatch';
 import { isRecord } from '../../shared/values';
@@ -96,6 +96,10 @@ function lateValue(name: string, known: unknown, late: unknown): unknown {
   const unwritten = Object.keys(known).filter((field) => !texts.includes(field));
   return { ...(pickFields(known, unwritten) as object), ...value };
 }
+
+/** For what the main process does with a draft itself. */
+export const readDraft = (vaultPath: string, name: DraftName): unknown =>
+  drafts.get(vaultPath)?.get(name)?.value;
 
 const draftsOf = (vaultPath: string): Drafts =>
   Object.fromEntries(

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 
 import type { EventSink } from '../../../platform/desktop/types';
+import { messageModelDraft } from '../../../shared/drafts';
 import {
   ENQUEUE_SEND,
   type QueuedSend,
@@ -12,12 +13,15 @@ import {
 } from '../../../shared/internal-channels';
 import type { StreamChatRequest } from '../../../shared/types/chat';
 import { tryTo } from '../../../shared/values';
+import { readDraft } from '../../drafts/drafts';
 import { handle } from '../../ipc/handle';
 import { getMainWindow, sendToMainWindow } from '../../ipc/main-window';
+import { chooseChatModel } from '../../model/choose-model';
 import { activeChatRuns } from '../../sessions/active-chat-runs';
 import { beforeConversationDeleted } from '../../sessions/delete-conversation';
 import { getOpenConversation, openConversation } from '../../sessions/open-sessions';
 import { saveConversation } from '../../sessions/save-conversation';
+import { getStoredVaultPath } from '../../settings/config-store';
 import { answerChatRequest } from '../run/chat-request';
 import { drop, enqueue, findDue, pause, putBack, remove, sendNext, type SendQueues } from './send-queues';
 import { readSendQueues, whenQueuesWritten, writeSendQueues } from './stored-queues';
@@ -115,8 +119,9 @@ async function sendInTurn(conversationId: string): Promise<void> {
     for (;;) {
       if (await activeChatRuns.whenIdle(conversationId)) change(pause(queues, conversationId));
       const due = findDue(queues, conversationId);
-      const model = queues[conversationId]?.model;
-      if (!due || !model || !isVaultOpen) return;
+      const queued = queues[conversationId]?.model;
+      if (!due || !queued || !isVaultOpen) return;
+      const model = currentModel(conversationId, queued);
       leaving.set(due.id, { item: due, model });
       change(remove(queues, conversationId, due.id));
       send(due, model);
@@ -126,12 +131,28 @@ async function sendInTurn(conversationId: string): Promise<void> {
   }
 }
 
+/**
+ * The model that is chosen for the conversation now, as its record is now. An item from an earlier version does not say
+ * what was chosen.
+ */
+function currentModel(conversationId: string, queued: QueueModel): QueueModel {
+  const draft = readDraft(getStoredVaultPath(), messageModelDraft(conversationId));
+  const { chosenModelId } = { ...queued.choice, ...(typeof draft === 'string' && { chosenModelId: draft }) };
+  const model = chosenModelId === undefined ? undefined : chooseChatModel(chosenModelId);
+  if (!model) return queued;
+  const { id: lastModelId, providerId, modelId, contextWindow, supportsVision } = model;
+  return {
+    config: { providerId, modelId, contextWindow, supportsVision },
+    choice: { lastModelId, chosenModelId },
+  };
+}
+
 function send(item: QueuedSend, { config, choice }: QueueModel): void {
   const { conversationId: id, text, docRefs, imageRefs, toolNames: selectedTools } = item;
   const window = getMainWindow();
   if (!window) return;
   const assistantMessageId = randomUUID();
-  window.send(QUEUED_SEND_STARTED, { item, assistantMessageId });
+  window.send(QUEUED_SEND_STARTED, { item, assistantMessageId, chosenModelId: choice.chosenModelId });
   void answerKept(item.id, window, {
     messages: [{ role: 'user', content: text }],
     config,

@@ -18,6 +18,8 @@ const logger = createLogger('AIService');
 
 export interface ChatTurn extends StartedTurn {
   messages: ModelMessage[];
+  /** The model at the moment of sending; by default, the one that is selected now. */
+  config?: StreamChatConfig;
   context?: StreamChatContext;
 }
 
@@ -78,7 +80,7 @@ export class AIService {
     const run: ChatRun = { sessionId: turn.sessionId, isStopped: false };
     this.#runs.add(run);
     const { config } = this;
-    const start = async () => 'messages' in turn && window.api.aiStreamChat({ ...turn, config });
+    const start = async () => 'messages' in turn && window.api.aiStreamChat({ config, ...turn });
     const outcome = await followRun(turn, listener, start);
     this.#runs.delete(run);
     return outcome === 'done' && run.isStopped ? 'stopped' : outcome;

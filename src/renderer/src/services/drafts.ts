@@ -58,11 +58,11 @@ export function keepDraft(name: DraftName, value: unknown, lasting?: readonly st
   const drafts = draftsFor(name);
   if (drafts.get(name) === value) return;
   put(drafts, { name, value });
-  const { ofVault, inMemory, secrets } = draftPlace(name) ?? {};
+  const { ofVault, inMemory, secrets, atOnce } = draftPlace(name) ?? {};
   const kept = lasting ? pickFields(value, lasting) : value;
   const change = { vaultPath: ofVault ? vaultPath : '', name, value: kept, at: Date.now() };
   unreported.set(JSON.stringify([change.vaultPath, name]), change);
-  if (value === undefined) {
+  if (value === undefined || atOnce) {
     reportDrafts(); // after a crash a sent message would be in the composer again
   } else if (inMemory || secrets) {
     clearTimeout(timer);

@@ -6,7 +6,7 @@ import type { ModelMessage } from '../../../../shared/types/chat';
 import type { ChatMessage, ImageRef } from '../../../../shared/types/messages';
 import { createLogger } from '../../lib/logger';
 import type { AIService } from '../../services/AIService';
-import type { ModelChoice } from '../useSelectedModel';
+import { type ModelChoice, noteStoredChoice } from '../useSelectedModel';
 import {
   PENDING_CONVERSATION_TITLE,
   startConversationTitleGeneration,
@@ -58,6 +58,7 @@ export async function sendMessage(
   outgoing: Outgoing,
 ): Promise<{ answered: Promise<void> } | null> {
   const shownId = getShownId();
+  const { config } = options.aiService;
   // Changes the layout in the key event that sends: a later render would interrupt the next word of an input method.
   setIsBeginning(shownId === null);
   const session = shownId === null ? await createConversationSession() : { id: shownId, folderId: null };
@@ -85,13 +86,14 @@ export async function sendMessage(
     id,
     label ?? titleFromText(toModelMessage(first).content),
     options.modelChoice,
-  );
+  ).then(() => noteStoredChoice(id, options.modelChoice.chosenModelId ?? ''));
 
   const context = label === undefined ? earlier.slice(-CONTEXT_MESSAGES).map(toModelMessage) : [];
   const run = runChatStream(options.aiService, {
     sessionId: id,
     assistantMessageId,
     messages: [...context, { role: 'user', content: text }],
+    config,
     context: {
       activeSkillId: options.activeSkillId ?? undefined,
       docRefs,
@@ -110,9 +112,11 @@ export async function sendMessage(
 /** Shows a queued message that the main process has just sent, and its answer. */
 export async function followQueuedSend(
   aiService: AIService,
-  { item, assistantMessageId }: QueuedSendStart,
+  { item, assistantMessageId, chosenModelId = '' }: QueuedSendStart,
 ): Promise<void> {
   const turn = { sessionId: item.conversationId, assistantMessageId };
+  changeConversation(turn.sessionId, { chosenModelId });
+  noteStoredChoice(turn.sessionId, chosenModelId);
   if (getConversation(turn.sessionId)) {
     showQuestion(turn.sessionId, assistantMessageId, item);
     await runChatStream(aiService, turn);

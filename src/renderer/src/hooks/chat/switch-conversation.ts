@@ -3,8 +3,9 @@ import type { CompactResult } from '../../../../shared/types/compaction';
 import type { Conversation } from '../../../../shared/types/conversations';
 import type { ChatMessage } from '../../../../shared/types/messages';
 import { isScenarioPrompt } from '../../components/chat/empty-state/scenarios';
+import { hasDraft } from '../../components/chat/input/draft';
 import { reportUnsaved } from '../../lib/report-unsaved';
-import { selectModel } from '../useSelectedModel';
+import { forgetModelChoice, moveModelChoice, showModelChoice } from '../useSelectedModel';
 import { statusOfRun } from './conversation-snapshot';
 import {
   clearLastActiveConversationId,
@@ -45,7 +46,8 @@ const INITIAL_MESSAGES = 50;
 /** Shows an empty conversation. Its session is created with the first message. */
 export function newConversation(folderId: string | null = null): void {
   leaveConversation();
-  selectModel('');
+  if (!hasDraft()) forgetModelChoice(null); // it was chosen for a message that was never written
+  showModelChoice(null);
   clearLastActiveConversationId();
   draft = { folderId: typeof folderId === 'string' ? folderId : null }; // `onClick` may pass an event
 }
@@ -81,7 +83,9 @@ async function startSession(started: Draft): Promise<NewSession | null> {
   }
   const id = created.sessionId;
   openConversation(id);
+  moveModelChoice(id);
   if (thisSwitch === latestSwitch) {
+    showModelChoice(id);
     showConversation(id);
     writeLastActiveConversationId(id);
   }
@@ -105,7 +109,7 @@ export async function switchConversation(id: string): Promise<void> {
   }
   if (id !== getShownId()) {
     // A file from before `chosenModelId` does not tell whether the person chose its last model.
-    selectModel(open?.chosenModelId ?? stored.chosenModelId ?? stored.lastModelId ?? '');
+    showModelChoice(id, open?.chosenModelId ?? stored.chosenModelId ?? stored.lastModelId ?? '');
   }
   showConversation(id);
   writeLastActiveConversationId(id);
@@ -125,6 +129,7 @@ export async function switchConversation(id: string): Promise<void> {
 export async function openLastConversation(): Promise<void> {
   const id = readLastActiveConversationId();
   if (id) await switchConversation(id).catch(() => {});
+  if (getShownId() === null) showModelChoice(null);
 }
 
 async function addEarlierMessages(id: string): Promise<void> {
