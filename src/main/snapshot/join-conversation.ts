@@ -7,7 +7,7 @@ import { parseRecord } from '../../shared/values';
  */
 export function joinConversation(before: string, now: string): string | undefined {
   if (now.startsWith(before)) return undefined;
-  const known = before.split('\n');
+  const known = [...new Set(before.split('\n'))]; // what was added meanwhile may have been read before
   const found = now.split('\n');
   const present = new Set(found);
   if (known.every((line) => present.has(line))) return undefined; // git or a sync service has brought lines together

@@ -18,6 +18,9 @@ const MARK = 'command-running';
 /** A command that deletes conversations deletes many, one after another. */
 const MISSING_DELAY_MS = 500;
 
+/** How often files are looked at that somebody keeps writing. */
+const MAX_ATTEMPTS = 5;
+
 const logger = log.scope('snapshot');
 
 /**
@@ -84,10 +87,15 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
       if (ended) commands.delete(ended);
       thread ??= startThread<SnapshotTasks>(scriptUrl, place, 'The snapshot of the notes has been closed');
       try {
-        await thread.ask('look');
-        noteBackups(await thread.ask('update', commands.size > 0, named), ended);
+        for (let attempt = 1, isDone = false; !isDone; attempt++) {
+          await thread.ask('look');
+          const found = await thread.ask('update', commands.size > 0, named, attempt === MAX_ATTEMPTS);
+          noteBackups(found.backups, ended);
+          isDone = found.isDone || commands.size > 0;
+        }
         watchConversations();
       } catch (error) {
+        logger.error('The files could not be compared with their snapshot:', error);
         logger.error('The files could not be compared with their snapshot:', error);
         await thread.stop();
         thread = undefined; // the next one begins with what is on the disk
@@ -121,6 +129,7 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
     thread
       .ask('takeOwn', isSkill ? withSlashes(path) : inVault, change)
       .then(noteBackups)
+
       .catch((error) => logger.warn('The snapshot misses a change:', path, error));
   };
   const stopFollowing = followOwnChanges(tellOwnChange);

@@ -10,10 +10,13 @@ import { fullPathOf, kindOf, OWN_FOLDER } from './guarded-files';
 import { joinConversation } from './join-conversation';
 import { readFile, timesIn } from './read-files';
 
-/** A file that was changed or deleted while a command ran. */
-export interface Taken extends LostText {
-  /** Of the former content. */
+/** What a file held, with the name that the snapshot has for it. */
+export interface FormerContent extends LostText {
   hash: string;
+}
+
+/** A file that was changed or deleted while a command ran. */
+export interface Taken extends FormerContent {
   /** When it was written before the command, in milliseconds; 0 for now. */
   writtenAt: number;
   /** Its times and size as they were found; undefined when it was gone. */
@@ -35,17 +38,26 @@ export interface Circumstances {
   isAfterKill: boolean;
 }
 
-interface Outcome {
-  /** Whether the former content needs no backup. */
-  isKept: boolean;
-  /** The version of a skill that holds it. */
+/** What has become of the former content of a file. */
+export interface Outcome {
+  /**
+   * - lost: it needs a backup, unless another file holds it.
+   * - settled: it needs none, and the file is left as it is now.
+   * - back: the file holds it again. Another command may take it once more a moment later.
+   * - changing: somebody is writing the file right now. It is looked at again.
+   */
+  former: 'lost' | 'settled' | 'back' | 'changing';
+  /** What the file of a conversation holds now: all that it held before, and perhaps more. */
+  joined?: Buffer;
+  /** The version of a skill that holds the former text. */
   version?: string;
   /** What a file held that was put back. */
-  replaced?: LostText;
+  replaced?: FormerContent;
 }
 
-const IS_KEPT: Outcome = { isKept: true };
-const IS_LOST: Outcome = { isKept: false };
+const LOST: Outcome = { former: 'lost' };
+const SETTLED: Outcome = { former: 'settled' };
+const BACK: Outcome = { former: 'back' };
 
 /** Some file systems count time in steps of two seconds. */
 const TOLERANCE_MS = 3000;
@@ -55,53 +67,57 @@ const TOLERANCE_MS = 3000;
  */
 export function putBack(file: Taken, around: Circumstances): Outcome {
   const kind = kindOf(file.path);
-  if (kind === 'person') return IS_LOST;
+  if (kind === 'person') return LOST;
   const path = fullPathOf(around.vault, file.path);
   const names = around.named.filter((name) => partInOwnFolder(file.path).startsWith(name));
 
   if (fileState(path) === undefined) {
-    if (names.length > 0) return { isKept: kind === 'backup' };
-    if (around.hasPulled) return IS_LOST;
+    if (names.length > 0) return kind === 'backup' ? SETTLED : LOST;
+    if (around.hasPulled) return LOST;
     write(path, file);
-    return IS_KEPT;
+    return BACK;
   }
   if (kind === 'conversation') {
-    joinWithEarlier(path, file);
-    return IS_KEPT;
+    return { former: 'back', joined: joinWithEarlier(path, file) };
   }
   const state = fileState(path);
   const now = readFile(around.vault, around.links, file.path);
-  if (now?.hash === file.hash) return IS_KEPT;
+  if (now?.hash === file.hash) return BACK;
   if (kind === 'skill') {
     const content = basename(path) === 'SKILL.md' && file.read();
-    if (typeof content !== 'object') return IS_LOST;
-    return { isKept: true, version: keepReplacedText(dirname(path), content).file };
+    if (typeof content !== 'object') return LOST;
+    return { former: 'settled', version: keepReplacedText(dirname(path), content).file };
   }
-  if (names.some(Boolean)) return { isKept: kind === 'backup' };
-  const [writtenAt = 0] = file.found ?? [];
+  if (names.some(Boolean)) return kind === 'backup' ? SETTLED : LOST;
+  const found = file.found ?? [];
+  const isAsFound = timesIn(statSync(path)).every((time, index) => index === 1 || time === found[index]);
+  if (!now || !isAsFound) return { former: 'changing' };
+  const [writtenAt = 0] = found;
   const isOthers = writtenAt < around.since - TOLERANCE_MS || ageOf(writtenAt) < -TOLERANCE_MS;
   const mayBeOthers = around.hasPulled || around.isAfterKill || isOthers;
-  if (mayBeOthers && kind !== 'backup') return IS_LOST;
-  const isAsFound = timesIn(statSync(path)).every(
-    (time, index) => index === 1 || time === file.found?.[index],
-  );
-  if (!now || !isAsFound) return IS_LOST; // somebody has just written it
+  if (mayBeOthers && kind !== 'backup') return LOST;
   write(path, file, state);
   const read = () => now.text ?? join(around.links, now.hash);
-  return { isKept: true, ...(kind !== 'backup' && { replaced: { path: file.path, mode: now.mode, read } }) };
+  return {
+    former: 'back',
+    ...(kind !== 'backup' && { replaced: { path: file.path, mode: now.mode, hash: now.hash, read } }),
+  };
 }
 
 const partInOwnFolder = (path: string): string =>
   path.slice(path.indexOf(`${OWN_FOLDER}/`) + OWN_FOLDER.length + 1);
 
-function joinWithEarlier(path: string, file: Taken): void {
+/** Returns what the file holds then. */
+function joinWithEarlier(path: string, file: Taken): Buffer {
   for (let attempt = 0; attempt < 3; attempt++) {
     const state = fileState(path);
     const before = Buffer.from(file.read()).toString();
-    const joined = joinConversation(before, readFileSync(path, 'utf8'));
-    if (joined === undefined) return;
-    const content = { ...file, ...(joined !== before && { writtenAt: 0 }), read: () => Buffer.from(joined) };
-    if (tryTo(() => [write(path, content, state)])) return; // an answer may have been added in between
+    const now = readFileSync(path);
+    const joined = joinConversation(before, now.toString());
+    if (joined === undefined) return now;
+    const whole = Buffer.from(joined);
+    const content = { ...file, ...(joined !== before && { writtenAt: 0 }), read: () => whole };
+    if (tryTo(() => [write(path, content, state)])) return whole; // an answer may have been added in between
   }
   throw new Error(`The conversation is being changed: ${path}`);
 }
@@ -117,6 +133,6 @@ function write(path: string, { mode, writtenAt, read }: Taken, ifStill?: string)
     return;
   }
   writeFileAtomicSync(path, content, { mode, ifStill });
-  // Lists are in the order of these times.
-  if (writtenAt) utimesSync(path, new Date(), new Date(writtenAt));
+  // The list of conversations is in the order of these times. Other files tell by theirs who has written them.
+  if (writtenAt && path.endsWith('.jsonl')) utimesSync(path, new Date(), new Date(writtenAt));
 }

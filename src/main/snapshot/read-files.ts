@@ -2,11 +2,11 @@ import { hash } from 'node:crypto';
 import {
   closeSync,
   constants,
-  existsSync,
   fstatSync,
   linkSync,
   openSync,
   readFileSync,
+  rmSync,
   type Stats,
   statSync,
 } from 'node:fs';
@@ -72,12 +72,14 @@ export function readFile(vault: string, links: string, path: string): ReadFile |
 
 /** Undefined when the vault lies on another disk than the snapshot, or on one without hard links. */
 function linkFile(fullPath: string, links: string, path: string): ReadFile | undefined {
-  const before = statSync(fullPath);
-  const name = linkNameOf(before);
+  const name = linkNameOf(statSync(fullPath));
   const link = `${links}/${name}`;
   tryTo(() => linkSync(fullPath, link)); // it may be there already
+  const linked = tryTo(() => statSync(link));
+  // Another file may have been moved to that path in between.
+  if (linked && linkNameOf(linked) !== name) rmSync(link, { force: true });
   const stats = statSync(fullPath); // a new link changes the change time
-  if (linkNameOf(stats) !== name || !existsSync(link)) return undefined;
+  if (!linked || linkNameOf(linked) !== name || linkNameOf(stats) !== name) return undefined;
   return { path, times: timesIn(stats), mode: stats.mode & 0o777, hash: name };
 }
 

@@ -9,21 +9,22 @@ import {
   statSync,
   writeSync,
 } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { dirname, join, relative } from 'node:path';
 import { workerData } from 'node:worker_threads';
 
-import { fileIdentity, flushFolderSync, type OwnChange } from '../../platform/files';
+import { fileIdentity, flushFolderSync, numberedPath, type OwnChange } from '../../platform/files';
 import { answerRequests, isDatabaseDamage, startThread } from '../../platform/threads';
 import { FAILURES, errorOf } from '../../shared/failures';
 import { ageOf } from '../../shared/stopwatch';
 import { createTaskQueue } from '../../shared/task-queue';
 import { codeOf, messageOf, tryTo } from '../../shared/values';
-import { backUpTexts, type LostText } from '../vault/files/back-up';
+import { backUpTexts } from '../vault/files/back-up';
 import { mayBeEmpty, mustBeFilled, requireVaultFolder } from '../vault/files/vault-folder';
+import { withSlashes } from '../vault/files/vault-path';
 import { hasPulledSince } from './git-pull';
 import { fullPathOf, isGuarded, keptAs, kindOf, listGuarded } from './guarded-files';
 import { joinConversation } from './join-conversation';
-import { type Circumstances, putBack } from './put-back';
+import { type Circumstances, type FormerContent, type Outcome, putBack } from './put-back';
 import { EMPTY, hashOf, type ReadFile, readFile, readFiles, readTimes, SEPARATOR, TIMES } from './read-files';
 import type { ReadFilesTasks } from './read-files-worker';
 import { scriptUrl } from './read-files-worker?worker-file';
@@ -106,22 +107,24 @@ const tasks = {
   /**
    * Brings the snapshot up to date. If a command was running, the program's own files are put back first, and what no file
    * holds any more is backed up; returns where. `isNextRunning` tells whether one runs from now on, and `named` what the
-   * commands name in `.marigrove`.
+   * commands name in `.marigrove`. Has to be repeated when it is not done, because somebody is writing the same files.
    */
-  update: (isNextRunning: boolean, named: readonly string[]) =>
-    enqueue(async (): Promise<Backup[]> => {
-      if (!findings || !store) return [];
+  update: (isNextRunning: boolean, named: readonly string[], isLastAttempt: boolean) =>
+    enqueue(async (): Promise<{ backups: Backup[]; isDone: boolean }> => {
+      if (!findings || !store) return { backups: [], isDone: true };
       const found = findings;
       findings = undefined;
       const snapshot = store;
       const hasChanges = found.changed.size + found.gone.length > 0;
-      const work = () => (hasChanges ? takeIn(snapshot, found, named) : []);
-      const backups = await withRoom(work, () => [...found.changed.keys()], folder);
+      const work = () =>
+        hasChanges ? takeIn(snapshot, found, named, isLastAttempt) : { backups: [], isDone: true };
+      const result = await withRoom(work, () => [...found.changed.keys()], folder);
       lastLookAt = found.lookedAt;
       isAfterKill = false;
-      if (isNextRunning !== isCommandRunning) markRunning(isNextRunning);
+      const isRunning = isNextRunning || !result.isDone;
+      if (isRunning !== isCommandRunning) markRunning(isRunning);
       idleTimer = setTimeout(rest, IDLE_TIMEOUT_MS).unref();
-      return backups;
+      return result;
     }),
 
   /** Takes in what the program itself has changed. Returns a backup of what a command had taken from that file before. */
@@ -193,30 +196,33 @@ async function withRoom<Result>(
   }
 }
 
-/** Takes the changes into the snapshot. Returns the backups. */
+/** Takes the changes into the snapshot. */
 async function takeIn(
   snapshot: SnapshotStore,
   { changed, gone }: Findings,
   named: readonly string[],
-): Promise<Backup[]> {
-  const versions: string[] = [];
-  const replaced: LostText[] = [];
-  /** Files whose former content needs no backup. */
-  const kept = new Set<string>();
+  isLastAttempt: boolean,
+): Promise<{ backups: Backup[]; isDone: boolean }> {
+  const outcomes = new Map<string, Outcome>();
   if (isCommandRunning) {
     const hasPulled = hasPulledSince(lastLookAt, vault);
     const around = { vault, links, named, hasPulled, since: lastLookAt, isAfterKill };
     for (const path of [...changed.keys(), ...gone]) {
-      const outcome = tryTo(() => settle(snapshot, path, changed.get(path), around));
-      if (outcome?.isKept) kept.add(path);
-      if (outcome?.version) versions.push(outcome.version);
-      if (outcome?.replaced) replaced.push(outcome.replaced);
+      if (kindOf(path) === 'person' || !files.has(path)) continue;
+      // Reading fails when the file is being deleted.
+      const outcome = tryTo(() => settle(snapshot, path, changed.get(path), around)) ?? {
+        former: 'changing',
+      };
+      outcomes.set(path, outcome.former === 'changing' && isLastAttempt ? { former: 'lost' } : outcome);
     }
   }
-  const isBack = (path: string) => kept.has(path) && existsSync(fullPathOf(vault, path));
-  const toRead = [...changed.keys(), ...gone.filter(isBack)];
-  const backup = await replaceContents(snapshot, toRead, gone, kept, replaced);
-  return [...(backup ? [backup] : []), ...versions].map((path) => ({ path, bytes: sizeOf(path) }));
+  const backup = await replaceContents(snapshot, [...changed.keys()], gone, outcomes);
+  const all = [...outcomes.values()];
+  const paths = [...(backup ? [backup] : []), ...all.flatMap(({ version }) => version ?? [])];
+  return {
+    backups: paths.map((path) => ({ path, bytes: sizeOf(path) })),
+    isDone: all.every(({ former }) => former !== 'changing'),
+  };
 }
 
 function settle(
@@ -224,11 +230,10 @@ function settle(
   path: string,
   found: readonly number[] | undefined,
   around: Circumstances,
-) {
+): Outcome {
   const known = files.get(path);
-  if (!known || kindOf(path) === 'person') return undefined;
-  const content = snapshot.read(known.hash);
-  if (content === undefined) return undefined;
+  const content = known && snapshot.read(known.hash);
+  if (!known || content === undefined) return { former: 'lost' };
   const whole = known.added && typeof content === 'object' ? withAdded(content, known.added) : content;
   const { mode, hash, times } = known;
   return putBack({ path, mode, hash, writtenAt: times[0] ?? 0, found, read: () => whole }, around);
@@ -242,15 +247,26 @@ async function replaceContents(
   snapshot: SnapshotStore,
   changed: readonly string[],
   gone: readonly string[],
-  kept: ReadonlySet<string>,
-  replaced: readonly LostText[],
+  outcomes: ReadonlyMap<string, Outcome>,
 ): Promise<string | undefined> {
+  const formerOf = (path: string) => outcomes.get(path)?.former ?? 'lost';
+  const isHeldStill = (path: string) => ['back', 'changing'].includes(formerOf(path));
   const current = new Map(files);
   for (const path of [...changed, ...gone]) current.delete(path);
   let backup: string | undefined;
   try {
     await snapshot.change(async () => {
-      for await (const batch of readInBatches(changed)) {
+      // Not read again: another command may have changed it in the meantime.
+      for (const [path, { joined }] of outcomes) {
+        const known = files.get(path);
+        if (!known || !isHeldStill(path)) continue;
+        if (joined) {
+          const file = { path, mode: known.mode, hash: hashOf(joined), text: joined, times: known.times };
+          snapshot.put(file);
+          current.set(path, { ...toKnown(file), isUnsettled: true });
+        } else current.set(path, { ...known, isUnsettled: true });
+      }
+      for await (const batch of readInBatches(changed.filter((path) => !isHeldStill(path)))) {
         for (const file of batch) {
           const known = files.get(file.path);
           if (known?.hash !== file.hash || known.mode !== file.mode) snapshot.put(file);
@@ -258,18 +274,17 @@ async function replaceContents(
         }
       }
       const held = new Set([...current.values()].map(({ hash }) => hash));
-      const lost = new Set([...changed, ...gone].filter((path) => isLost(path, held)));
+      const lost = [...changed, ...gone].filter((path) => isLost(path, held));
       if (isCommandRunning) {
-        const texts = [...lost].flatMap((path) => (kept.has(path) ? [] : lostTextOf(snapshot, path)));
-        const all = [...texts, ...replaced];
-        if (all.length > 0)
-          backup = await withRoom(
-            () => backUpTexts(all, vault),
-            () => [...lost],
-            vault,
-          );
+        const texts = lost
+          .filter((path) => formerOf(path) === 'lost')
+          .flatMap((path) => lostTextOf(snapshot, path));
+        const replaced = [...outcomes.values()].flatMap((outcome) => outcome.replaced ?? []);
+        backup = await backUpLost(snapshot, current, [...texts, ...replaced]);
+        for (const { hash } of backup ? texts : []) held.add(hash);
       }
-      for (const path of lost) snapshot.dropText(files.get(path)?.hash ?? '');
+      for (const hash of lost.map((path) => files.get(path)?.hash ?? ''))
+        if (!held.has(hash)) snapshot.dropText(hash);
       for (const path of files.keys()) if (!current.has(path)) snapshot.dropFile(path);
     });
   } catch (error) {
@@ -285,11 +300,46 @@ function isLost(path: string, held: ReadonlySet<string>): boolean {
   return known !== undefined && !held.has(known.hash);
 }
 
-function lostTextOf(snapshot: SnapshotStore, path: string): LostText[] {
+function lostTextOf(snapshot: SnapshotStore, path: string): FormerContent[] {
   const { hash, mode } = files.get(path) ?? { hash: EMPTY, mode: 0 };
   const content = hash === EMPTY ? undefined : snapshot.read(hash);
   if (content === undefined) return [];
-  return [{ path, mode, read: () => snapshot.read(hash) ?? new Uint8Array() }];
+  return [{ path, mode, hash, read: () => snapshot.read(hash) ?? new Uint8Array() }];
+}
+
+/** The backups are guarded from now on, because a command that still runs may delete them at once. */
+async function backUpLost(
+  snapshot: SnapshotStore,
+  current: Map<string, KnownFile>,
+  lost: readonly FormerContent[],
+): Promise<string | undefined> {
+  if (lost.length === 0) return undefined;
+  const work = () => backUpTexts(lost, vault);
+  const backup = await withRoom(work, () => lost.map(({ path }) => path), vault);
+  for (const { path, mode, hash, read } of lost) {
+    const place = lost.length === 1 ? backup : join(backup, path);
+    const content = read();
+    const text = typeof content === 'string' ? undefined : content;
+    const file = {
+      path: withSlashes(relative(vault, place)),
+      mode,
+      hash,
+      text,
+      times: [Date.now(), 0, 0, 0],
+    };
+    const earlier = current.get(file.path);
+    if (earlier && earlier.hash !== hash) {
+      // One of the same second, which a command has just deleted: it comes back under the next name.
+      let number = 2;
+      while (current.has(numberedPath(file.path, number))) number++;
+      const next = numberedPath(file.path, number);
+      snapshot.put({ ...earlier, path: next });
+      current.set(next, { ...earlier, isUnsettled: true });
+    }
+    snapshot.put(file);
+    current.set(file.path, { ...toKnown(file), isUnsettled: true });
+  }
+  return backup;
 }
 
 function toKnown({ hash, mode, times }: ReadFile): KnownFile {
@@ -303,7 +353,8 @@ async function takeOwnChange(
   { before, after, text, added }: Omit<OwnChange, 'path'>,
 ): Promise<Backup[]> {
   const known = files.get(path);
-  if (after === undefined) {
+  // A text that a command has deleted at once is no deletion of the program's.
+  if (after === undefined && text === undefined && added === undefined) {
     for (const one of files.keys()) {
       if (one !== path && !one.startsWith(`${path}/`)) continue;
       files.delete(one);
@@ -322,11 +373,8 @@ async function takeOwnChange(
   let backups: Backup[] = [];
   if (isTaken && known.hash !== file.hash && kindOf(path) !== 'conversation') {
     const isHeld = [...files].some(([other, { hash }]) => other !== path && hash === known.hash);
-    const lost = isHeld ? [] : lostTextOf(snapshot, path);
-    if (lost.length > 0) {
-      const backup = await backUpTexts(lost, vault);
-      backups = [{ path: backup, bytes: sizeOf(backup) }];
-    }
+    const backup = await backUpLost(snapshot, files, isHeld ? [] : lostTextOf(snapshot, path));
+    if (backup) backups = [{ path: backup, bytes: sizeOf(backup) }];
   }
   snapshot.put(file);
   files.set(path, { ...toKnown(file), isUnsettled: true, state: after });

@@ -24,7 +24,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { startOf } from '../../shared/cut-text';
 import { FAILURES, textOf } from '../../shared/failures';
 import { ageOf } from '../../shared/stopwatch';
-import { isRecord, tryTo } from '../../shared/values';
+import { codeOf, isRecord, tryTo } from '../../shared/values';
 import { fileState } from './file-identity';
 import { flushFolder, flushFolderSync } from './flush-to-disk';
 import { rememberOwnChange } from './own-changes';
@@ -126,7 +126,12 @@ export function replaceFileSync(source: string, target: string, options: Replace
 
 /** A rename needs no right to write the replaced file, so it would get past the protection. */
 function refuseProtected(target: string, { mode }: Options): void {
-  if (mode === undefined) accessSync(target, constants.W_OK);
+  if (mode !== undefined) return;
+  try {
+    accessSync(target, constants.W_OK);
+  } catch (error) {
+    if (codeOf(error) !== 'ENOENT') throw error; // it has just been deleted
+  }
 }
 
 /** On Windows nobody can replace a file while a virus scanner or a sync program looks at it, for a moment. */
