@@ -195,20 +195,17 @@ test.each([8000, 32_000])(
 
 test('a compaction that found no network is made up for', async () => {
   const { model, answer } = await prepare();
-  const { providers, models } = modelSettings(model);
   const contextWindow = 40_000;
-  saveModels(models.map((one) => ({ ...one, contextWindow })));
+  saveModels(modelSettings(model).models.map((one) => ({ ...one, contextWindow })));
   let written = 0;
   let longest = 0;
+  let isOffline = false;
+  const loginPage = { status: 200, body: '<!DOCTYPE html><title>Welcome to our hotel</title>' };
   model.replyTo(/Write a book/, ({ body, system }) => {
-    if (system.startsWith('你是一个对话摘要专家')) return 'They wrote.';
+    if (system.startsWith('你是一个对话摘要专家')) return isOffline ? loginPage : 'They wrote.';
     const prompt_tokens = estimateTokens(JSON.stringify([body.messages, body.tools]));
     longest = Math.max(longest, prompt_tokens);
-    // Only the summary is asked for at the address that is stored now.
-    const isOffline = prompt_tokens > 25_000 && longest < 34_000;
-    saveProviders(
-      providers.map((one) => (isOffline ? { ...one, baseURL: 'http://no-network.invalid/v1' } : one)),
-    );
+    isOffline = prompt_tokens > 25_000 && longest < 34_000;
     if (++written > 16) return 'The end.';
     const call = { name: 'write_file', args: { path: `${written}.md`, content: 'And so on. '.repeat(1000) } };
     return { toolCalls: [call], usage: { prompt_tokens, completion_tokens: 2750 } };
