@@ -253,10 +253,36 @@ test('the question of a sub-agent can still be answered after a look at another 
   await chat.press('Escape');
   await chat.click('Notes');
   await chat.click('Chat');
+  await chat.sees('Sub-agent “Shop”');
   await chat.click('Which one?');
   await chat.page.keyboard.type('Assam');
   await chat.click('Submit');
   await chat.shows('Let somebody shop', /It is here/);
+});
+
+test('the tabs of sub-agents say what each does, and their sheet stays closed for the rest of the batch', async () => {
+  const places = ['Faro', 'Lagos', 'Olhão', 'Sagres', 'Silves', 'Tavira'];
+  const tasks = places.map((place) => ({
+    description: `Hotels ${place}`,
+    prompt: `Look for hotels: ${place}`,
+  }));
+  const finish = new Map<string, () => void>();
+  chat.model.replyTo(/^Look for hotels/, async ({ question }) => {
+    await new Promise<void>((resolve) => finish.set(question, resolve));
+    return 'One is nice.';
+  });
+  chat.model.reply({ toolCalls: [{ name: 'spawn_subagent', args: { tasks } }] }, 'Go to Faro.');
+  await chat.send('Where shall we sleep?');
+  await expect.poll(() => finish.size).toBe(5);
+  const tabs = () => chat.page.$$eval('[role=tab]', (all) => all.map((tab) => tab.textContent).slice(-5));
+  await expect.poll(tabs).toEqual(places.slice(0, 5).map((place) => `Hotels ${place}`));
+  await chat.press('Escape');
+  await chat.page.waitForSelector('[role=dialog]', { hidden: true });
+  finish.get('Look for hotels: Faro')?.();
+  await expect.poll(() => finish.size).toBe(6);
+  expect(await chat.page.$('[role=dialog]')).toBeNull();
+  for (const end of finish.values()) end();
+  await chat.shows('Where shall we sleep?', /Go to Faro/);
 });
 
 test('a picture that was sent stays with its message, which says so when its file is gone', async () => {

@@ -600,6 +600,9 @@ export const FAILURES = {
   networkFailed: row('网络错误: {reason}', { en: 'The network failed: {reason}' }),
   turnsUsedUp: row('达到最大轮次限制 ({n} 轮)', { en: 'The sub-agent has used up its {n} turns' }),
   subagentSilent: row('(子 Agent 未产生文本输出)', { en: '(The sub-agent wrote no text)' }),
+  subagentOutOfTime: row('Not finished within the time limit of the call. Start what is left anew.', {
+    zh: '未能在调用时限内完成，其余部分可重新启动。',
+  }),
   subagentNotStarted: row('子 Agent 启动失败: {reason}', { en: 'The sub-agent could not start: {reason}' }),
   chartNoJson: row('JSON 解析失败: {reason}', { en: 'This is not valid JSON: {reason}' }),
   chartNoObject: row('option 必须是 JSON 对象', { en: 'The option has to be a JSON object' }),

@@ -13,6 +13,7 @@ import { getMcpAgentTools } from '../mcp/mcp-tools';
 import { getMemorySystemConfig } from '../memory/memory-settings';
 import { getMemoryDb } from '../memory/store/memory-db';
 import { chooseChatModel } from '../model/choose-model';
+import type { ModelSetting } from '../model/model-access';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
 import {
   getDisabledBuiltinTools,
@@ -21,6 +22,7 @@ import {
   getSearchConfig,
   getSubagentEnabled,
 } from '../settings/config-store';
+import { describeSurroundings } from '../subagent/surroundings';
 import { getVaultPath } from '../vault/current-vault';
 import { getIndexer } from '../vault/open-index';
 import { isSearchReady } from '../web-search/web-search-service';
@@ -73,6 +75,8 @@ export interface ToolRun {
   sessionKey: string;
   /** The run's own approval hook, because commands of sub-agents need the same confirmation. */
   beforeToolCall: BeforeToolCall;
+  /** The model of the conversation, which its sub-agents use as well: its texts may be meant for no other service. */
+  model?: ModelSetting;
   /** Called with the tokens of each sub-agent that has ended. */
   onSubagentTokens?: (tokens: number) => void;
 }
@@ -144,9 +148,9 @@ function builtInTools(run: ToolRun): (AgentTool | undefined)[] {
 /** A sub-agent works for the conversation above it, whose goal, title, project and outputs are not its own. */
 const OF_THE_CONVERSATION = ['create_goal', 'set_session_title', 'set_project', 'create_deliverable'];
 
-/** Sub-agents get the other enabled built-in tools, and use the default model. */
+/** Sub-agents get the other enabled built-in tools. */
 const subagentTool = (
-  { window, beforeToolCall, onSubagentTokens, getSession }: ToolRun,
+  { window, beforeToolCall, onSubagentTokens, getSession, isUnattended, model }: ToolRun,
   tools: AgentTool[],
 ): AgentTool =>
   createSpawnSubagentTool({
@@ -157,8 +161,14 @@ const subagentTool = (
       tools
         .filter(({ name }) => !OF_THE_CONVERSATION.includes(name))
         .map(callFrom(getSession?.(), new SubagentMemory())),
-    getConfig: () => chooseChatModel() ?? { providerId: '', modelId: 'google/gemini-2.5-flash' },
+    describeSurroundings: () => describeSurroundings({ session: getSession?.(), isUnattended }),
+    getConfig: () => {
+      const { providerId, modelId, contextWindow } = model ?? chooseChatModel() ?? NO_MODEL;
+      return { providerId, modelId, contextWindow };
+    },
   });
+
+const NO_MODEL: ModelSetting = { providerId: '', modelId: 'google/gemini-2.5-flash' };
 
 /** Not cached, so that a provider that was just set up adds its tool to the next message. */
 const getReadiness = (): Record<ToolService, boolean> => ({

@@ -12,6 +12,7 @@ import { isRecord } from '../../shared/values';
 import { createBashSecurityHook } from '../bash/bash-security';
 import { buildCustomModel } from '../model/model-access';
 import { saveProviders } from '../settings/config-store';
+import { limitResultsFor } from '../tool-results/limit-tool-result';
 import { createSpawnSubagentTool } from './spawn-subagent-tool';
 
 const SUBAGENTS = /^你是 Marigrove AI 的(通用任务代理|搜索研究专家)/;
@@ -96,7 +97,7 @@ test('a research agent has only read-only tools, and reports its progress', asyn
   expect(sent).toMatchObject([
     [
       'ai:subagent-start',
-      { agentType, agentName: agentType, prompt: 'Count', maxTurns: 30, model: 'played-large' },
+      { agentType, agentName: 'scout', prompt: 'Count', maxTurns: 30, model: 'played-large' },
     ],
     ['ai:stream-tool-call', { ...call, args: '{"path":"."}' }],
     ['ai:subagent-progress', { agentType, turns: 1, maxTurns: 30, toolCalls: 1, currentTool: 'list_files' }],
@@ -172,6 +173,7 @@ test('an agent that does not finish is stopped at the turn limit', async () => {
     turns: 31,
     toolCalls: 30,
     error: '达到最大轮次限制 (30 轮)',
+    calls: Array.from({ length: 30 }, (_, index) => `list_files {"path":"${index + 1}"}`),
   });
   expect(endpoint.requests).toHaveLength(30);
 });
@@ -188,6 +190,68 @@ test('an agent that reads much in many turns stays within the context window of 
   expect(estimateTokens(longest.join(''))).toBeLessThan(128_000);
 });
 
+const inAgent = (tools: AgentTool[], toolTimeLimitMs?: number) =>
+  new Agent({
+    model: buildCustomModel(config),
+    systemPrompt: 'You help.',
+    tools,
+    messages: [],
+    stream: (model, context, options) => streamChat(model, context, { ...options, apiKey: endpoint.apiKey }),
+    toolTimeLimitMs,
+  });
+
+function resultOf({ state }: Agent) {
+  const result = state.messages.findLast(({ role }) => role === 'toolResult')?.content[0];
+  return JSON.parse(typeof result === 'object' && result.type === 'text' ? result.text : '');
+}
+
+test.each([
+  ['is stopped', undefined, 'Request was aborted'],
+  ['reaches the time limit', 400, 'Not finished within the time limit of the call. Start what is left anew.'],
+])('an agent that %s in a tool tells what it had done by then', async (_case, timeLimitMs, error) => {
+  const book: AgentTool = {
+    ...tool('write_file'),
+    async execute(_id, { path }) {
+      if (path !== 'Bills/2.md') return { content: [{ type: 'text', text: JSON.stringify({ path }) }] };
+      if (!timeLimitMs) setTimeout(() => parent.abort(), 20);
+      return new Promise(() => {}); // as a command that ignores the signal
+    },
+  };
+  const write = (path: string) => ({ name: 'write_file', args: { path, content: 'Paid. '.repeat(100) } });
+  endpoint.replyTo(SUBAGENTS, { toolCalls: [write('Bills/1.md'), write('Bills/2.md')] });
+  endpoint.reply(
+    { toolCalls: [{ name: 'spawn_subagent', args: { description: 'd', prompt: 'p' } }] },
+    'Well.',
+  );
+  const parent = inAgent([spawnTool(undefined, [book])], timeLimitMs);
+  await parent.prompt('Go');
+  expect(resultOf(parent)).toMatchObject({
+    success: false,
+    error,
+    made: ['Bills/1.md'],
+    calls: [
+      expect.stringMatching(/^write_file {"path":"Bills\/1.md","content":"Paid[^"]*\.\.\."}$/),
+      expect.stringMatching(/^write_file {"path":"Bills\/2.md".*\(not finished\)$/),
+    ],
+  });
+});
+
+test('the reports of many sub-agents, as long as each was told that they may be, are read whole', async () => {
+  const tasks = Array.from({ length: 30 }, (_, index) => ({ prompt: `Paper ${index}`, description: 'Read' }));
+  const report = 'Trees talk with each other through their roots. ';
+  const { content } = await (async () => {
+    endpoint.replyTo(SUBAGENTS, ({ system }) => {
+      const words = Number(/may have up to (\d+) words/.exec(system)?.[1]);
+      return report.repeat(Math.floor(words / report.split(' ').length));
+    });
+    return spawnTool().execute('call', { tasks });
+  })();
+  const limit = limitResultsFor(128_000);
+  const call = { toolCallId: 'call', toolName: 'spawn_subagent', callCount: 1 };
+  expect(limit({ content }, call).content).toEqual(content);
+  expect(endpoint.requests[0]?.system).toMatch(/up to [1-9]\d\d words/);
+});
+
 test('stopping the run stops its sub-agents at once, and queued ones never start', async () => {
   let begun = 0;
   endpoint.replyTo(SUBAGENTS, () => {
@@ -196,18 +260,9 @@ test('stopping the run stops its sub-agents at once, and queued ones never start
   });
   const tasks = Array.from({ length: 6 }, () => ({ prompt: 'Think', description: '' }));
   endpoint.reply({ toolCalls: [{ name: 'spawn_subagent', args: { description: '', prompt: '', tasks } }] });
-  const parent = new Agent({
-    model: buildCustomModel(config),
-    systemPrompt: 'You help.',
-    tools: [spawnTool()],
-    messages: [],
-    stream: (model, context, options) => streamChat(model, context, { ...options, apiKey: endpoint.apiKey }),
-  });
+  const parent = inAgent([spawnTool()]);
   await parent.prompt('Go');
-  const result = parent.state.messages.at(-1);
-  const text =
-    result?.role === 'toolResult' && result.content[0]?.type === 'text' ? result.content[0].text : '';
-  const { results } = JSON.parse(text);
+  const { results } = resultOf(parent);
   expect(results).toHaveLength(6);
   for (const { success, error } of results) {
     expect([success, error]).toEqual([false, 'Request was aborted']);

@@ -6,6 +6,7 @@ import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { randomLetters } from '../../shared/random-letters';
 import type { TokenCounts } from '../../shared/types/stream-events';
 import { messageOf } from '../../shared/values';
+import { endsWithin } from '../../shared/wait-at-most';
 import { openTrace } from '../langfuse/open-trace';
 import { traceAgent } from '../langfuse/trace-agent';
 import type { LangfuseTrace } from '../langfuse/tracer';
@@ -31,12 +32,18 @@ export const MAX_CONCURRENT_SUBAGENTS = 5;
 
 const DEFAULT_MAX_TURNS = 10;
 const TRACED_MESSAGES = 8;
+/** A stopped agent may still end its last tool call, but the run above waits for no result longer than 250 ms. */
+const STOP_MS = 100;
+/** For a model that refuses some of many calls at once; half of what the call of the tool may take. */
+const MAX_WAIT_MS = 5 * 60_000;
 
 export type SubagentModel = Pick<ModelSetting, 'providerId' | 'modelId' | 'contextWindow'>;
 
 export interface SubagentTask {
   agentType: string;
   prompt: string;
+  /** Tells it from others in the window. */
+  name?: string;
 }
 
 /** What a sub-agent inherits from the run that starts it. */
@@ -48,6 +55,8 @@ export interface SubagentParent {
   /** All tools of the run, anew for each sub-agent; the agent definition filters them. */
   getTools: () => readonly AgentTool[];
   config: SubagentModel;
+  /** Added to the system prompt of each sub-agent. */
+  surroundings?: string;
   /** The run's own approval hook, because risky commands need the same confirmation here. */
   beforeToolCall: BeforeToolCall;
   /** Called with the sum of its tokens when it has ended. */
@@ -65,13 +74,18 @@ export interface SubagentResult {
   toolCalls: number;
   tokenUsage?: TokenCounts;
   error?: string;
+  /** The files and canvases that it has made or changed. */
+  made?: string[];
+  /** What it had done, when it did not finish. */
+  calls?: string[];
 }
 
 /** Runs one task with a sub-agent in a context of its own. Its errors are part of the result, not thrown. */
 export async function executeSubagent(task: SubagentTask, parent: SubagentParent): Promise<SubagentResult> {
   const subagentId = `sub-${Date.now()}-${randomLetters(6)}`;
   const { prompt } = task;
-  const { toolCallId, signal } = parent;
+  const { toolCallId } = parent;
+  const signal = AbortSignal.any([parent.signal]); // its own, or five at once are too many listeners for Node.js
   const definition = getAgentDefinition(task.agentType);
   const { agentType, maxTurns = DEFAULT_MAX_TURNS } = definition;
   const model = resolveModelName(parent.config, definition);
@@ -88,7 +102,7 @@ export async function executeSubagent(task: SubagentTask, parent: SubagentParent
     subagentId,
     toolCallId,
     agentType,
-    agentName: agentType,
+    agentName: task.name || agentType,
     prompt,
     maxTurns,
     model,
@@ -103,12 +117,15 @@ export async function executeSubagent(task: SubagentTask, parent: SubagentParent
   const work = followSubagent(agent, { subagentId, toolCallId, agentType, maxTurns, sender, signal });
   const stop = () => agent.abort();
   signal.addEventListener('abort', stop);
-  const failure = await agent.prompt(prompt).then(() => agent.state.errorMessage, messageOf);
+  const ended = agent.prompt(prompt).then(() => agent.state.errorMessage, messageOf);
+  const failure = (await endsWithin(STOP_MS, ended, signal)) ? await ended : undefined;
   signal.removeEventListener('abort', stop);
   forget();
 
-  const { turns, toolCalls } = work;
-  const error = turns > maxTurns ? textOf(FAILURES.turnsUsedUp, { n: maxTurns }) : failure;
+  const { turns, toolCalls, calls } = work;
+  const reason = signal.aborted ? whyStopped(signal) : failure;
+  const error = turns > maxTurns ? textOf(FAILURES.turnsUsedUp, { n: maxTurns }) : reason;
+  const made = calls.listOutputs();
   const summary = {
     subagentId,
     success: !error,
@@ -118,11 +135,18 @@ export async function executeSubagent(task: SubagentTask, parent: SubagentParent
     tokenUsage: sumTokenUsage(agent.state.messages),
   };
   parent.onTokens?.(summary.tokenUsage?.total ?? 0);
-  const result = { ...summary, output: work.output || FAILURES.subagentSilent.text };
+  const result: SubagentResult = { ...summary, output: work.output || FAILURES.subagentSilent.text };
+  if (made.length > 0) result.made = made;
+  if (error && toolCalls > 0) result.calls = calls.listCalls();
   endTrace(trace, result);
   sender.send(IPC_CHANNELS.AI_SUBAGENT_DONE, summary);
   return result;
 }
+
+const whyStopped = ({ reason }: AbortSignal): string =>
+  reason instanceof DOMException && reason.name === 'TimeoutError'
+    ? FAILURES.subagentOutOfTime.text
+    : 'Request was aborted';
 
 function endTrace(trace: LangfuseTrace, { success, output, turns, toolCalls, error }: SubagentResult): void {
   if (!success) return trace.fail(error);
@@ -134,12 +158,12 @@ function createAgent(
   subagentId: string,
   definition: AgentDefinition,
   setting: ModelSetting,
-  { getTools, beforeToolCall }: SubagentParent,
+  { getTools, beforeToolCall, surroundings }: SubagentParent,
 ): Agent {
   const model = buildCustomModel(setting);
   const agent: Agent = new Agent({
     model,
-    systemPrompt: definition.getSystemPrompt(),
+    systemPrompt: [definition.getSystemPrompt(), surroundings].filter(Boolean).join('\n'),
     tools: filterTools(
       getTools().map((tool) => tool.fork?.() ?? tool),
       definition,
@@ -148,7 +172,7 @@ function createAgent(
       execute: (id, params, signal) => tool.execute(callIdOf(subagentId, id), params, signal),
     })),
     messages: [],
-    stream: modelStreamOf(setting),
+    stream: modelStreamOf(setting, { isPatient: () => true, maxWaitMs: MAX_WAIT_MS }),
     // Its context is never compacted, so each result gets a share of what is left.
     limitResult: (result, call) => limitResultsFor(roomLeft(agent))(result, call),
     beforeToolCall: (call) => beforeToolCall({ ...call, id: callIdOf(subagentId, call.id) }),
@@ -165,22 +189,24 @@ export async function executeSubagentsBatch(
   parent: SubagentParent,
 ): Promise<{ results: SubagentResult[]; totalDurationSeconds: number }> {
   const startedAt = performance.now();
-  const outcomes = await mapWithConcurrency(tasks, MAX_CONCURRENT_SUBAGENTS, (task) =>
-    executeSubagent(task, parent),
+  const outcomes = await mapWithConcurrency(tasks, MAX_CONCURRENT_SUBAGENTS, async (task) =>
+    parent.signal.aborted ? notRun(whyStopped(parent.signal)) : executeSubagent(task, parent),
   );
   const results = outcomes.map((outcome) =>
-    outcome.status === 'fulfilled' ? outcome.value : failedStart(outcome.reason),
+    outcome.status === 'fulfilled'
+      ? outcome.value
+      : notRun(textOf(FAILURES.subagentNotStarted, { reason: messageOf(outcome.reason) })),
   );
   return { results, totalDurationSeconds: (performance.now() - startedAt) / 1000 };
 }
 
-const failedStart = (reason: unknown): SubagentResult => ({
+const notRun = (error: string): SubagentResult => ({
   subagentId: '',
   success: false,
   output: '',
   turns: 0,
   toolCalls: 0,
-  error: textOf(FAILURES.subagentNotStarted, { reason: messageOf(reason) }),
+  error,
 });
 
 /** Sends a single prompt with an agent's system prompt, without tools, and parses the answer. */

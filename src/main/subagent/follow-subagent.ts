@@ -2,6 +2,7 @@ import type { Agent } from '../../platform/agent';
 import type { EventSink } from '../../platform/desktop/types';
 import { type AnswerDelta, textOfMessage } from '../../platform/llm';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import { CallLog } from './call-log';
 
 interface FollowOptions {
   subagentId: string;
@@ -22,8 +23,8 @@ export const callIdOf = (subagentId: string, toolCallId: string): string => `${t
 export function followSubagent(
   agent: Agent,
   { subagentId, toolCallId, agentType, maxTurns, sender, signal }: FollowOptions,
-): { turns: number; toolCalls: number; output: string } {
-  const work = { turns: 0, toolCalls: 0, output: '' };
+): { turns: number; toolCalls: number; output: string; calls: CallLog } {
+  const work = { turns: 0, toolCalls: 0, output: '', calls: new CallLog() };
 
   const forwardDelta = (update: AnswerDelta) => {
     if (update.type === 'text_delta') {
@@ -49,6 +50,7 @@ export function followSubagent(
         const { toolName: name, args } = event;
         const callId = callIdOf(subagentId, event.toolCallId);
         work.toolCalls += 1;
+        work.calls.start(callId, name, args);
         const { turns, toolCalls } = work;
         const progress = { subagentId, toolCallId, agentType, turns, maxTurns, toolCalls, currentTool: name };
         sender.send(IPC_CHANNELS.AI_STREAM_TOOL_CALL, {
@@ -64,6 +66,7 @@ export function followSubagent(
         const { toolName: name, isError } = event;
         const callId = callIdOf(subagentId, event.toolCallId);
         const result = textOfMessage(event.result);
+        work.calls.end(callId, name, event);
         sender.send(IPC_CHANNELS.AI_STREAM_TOOL_RESULT, { subagentId, callId, name, result, isError });
       }
     }

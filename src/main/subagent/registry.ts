@@ -21,7 +21,7 @@ export interface ParsingAgent<Output> extends AgentDefinition {
   outputParser: (text: string) => Output;
 }
 
-const WRITING_TOOLS = [
+export const WRITING_TOOLS: readonly string[] = [
   'write_file',
   'edit_file',
   'bash',

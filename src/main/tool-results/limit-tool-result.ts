@@ -23,6 +23,8 @@ const MAX_TOKENS = 20_000;
 const MIN_TOKENS = 60;
 /** A result over the limit is cut to this part of it. The agent can read more where it needs more. */
 const CUT_SHARE = 1 / 2;
+/** The reports of sub-agents get all of the room: they are short already, and hold what somebody has picked out. */
+const REPORTING_TOOL = 'spawn_subagent';
 /** Less than this is not cut further, because little would be left to read. */
 const MIN_CUT_TOKENS = 500;
 
@@ -68,7 +70,8 @@ export function maxResultTokens(contextWindow: number, { callCount = 1, usedToke
  */
 export function limitToolResult(result: string, maxTokens: number, source: ResultSource): string {
   if (sizeOf(result) <= maxTokens) return result;
-  const room = Math.max(maxTokens * CUT_SHARE, Math.min(maxTokens, MIN_CUT_TOKENS));
+  const share = source.toolName === REPORTING_TOOL ? 1 : CUT_SHARE;
+  const room = Math.max(maxTokens * share, Math.min(maxTokens, MIN_CUT_TOKENS));
   const record = parseRecord(result);
   // Both fail for data that is nested thousands of levels deep.
   const shortened = record && tryTo(() => shortenTexts(record, room, source));

@@ -250,7 +250,7 @@ export class Agent {
     const stop = () => own.abort();
     stopped.addEventListener('abort', stop);
     const { toolTimeLimitMs } = this.#options;
-    const timer = toolTimeLimitMs && setTimeout(stop, toolTimeLimitMs);
+    const timer = toolTimeLimitMs && setTimeout(() => own.abort(timeoutError()), toolTimeLimitMs);
     try {
       return await withGracePeriod(own.signal, tool.execute(call.id, args, own.signal), TIMEOUT_GRACE_MS);
     } finally {
@@ -268,6 +268,9 @@ export class Agent {
     }
   }
 }
+
+/** By its name, a tool can tell its timeout from a stop. `AbortSignal.timeout` has the same. */
+const timeoutError = () => new DOMException('The time limit of the tool call was reached', 'TimeoutError');
 
 function jsonProblem(text: string): string {
   try {

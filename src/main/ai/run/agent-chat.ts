@@ -227,13 +227,13 @@ function createAgent(
 }
 
 function toolsOf(
-  { run, sender, session, replies, isUnattended, selectedTools }: AgentChat,
+  { run, sender, session, config: model, replies, isUnattended, selectedTools }: AgentChat,
   beforeToolCall: BeforeToolCall,
   onSubagentTokens: (tokens: number) => void,
 ) {
   const getSession = session && (() => session);
   const shown = { ...replies, window: sender, beforeToolCall };
-  const toolRun = { ...shown, getSession, isUnattended, sessionKey: run.sessionId, onSubagentTokens };
+  const toolRun = { ...shown, getSession, isUnattended, sessionKey: run.sessionId, model, onSubagentTokens };
   return getFilteredAgentTools(toolRun, selectedTools);
 }
 

@@ -47,7 +47,7 @@ export function readPinnedMemories({ isAll = false } = {}): PinnedMemories {
   }
 }
 
-function describePinnedMemories(): string {
+export function describePinnedMemories(): string {
   const { memory, user } = readPinnedMemories();
   if (memory.length + user.length === 0) return '';
   return [

@@ -51,7 +51,14 @@ export const useSubagentStream = create<SubagentStream>(() => NONE);
 
 export const openSubagent = (id: string): void =>
   useSubagentStream.setState({ activeSubagentId: id, hasOpenedItself: false });
-export const closeSubagent = (): void => useSubagentStream.setState({ activeSubagentId: null });
+export function closeSubagent(): void {
+  const { activeSubagentId, subagents } = useSubagentStream.getState();
+  const shown = subagents.get(activeSubagentId ?? '');
+  if (shown) closedCalls.add(shown.toolCallId);
+  useSubagentStream.setState({ activeSubagentId: null });
+}
+/** Tool calls whose sub-agents the person does not want to see: the next one of the batch must not open the sheet again. */
+const closedCalls = new Set<string>();
 export const getSubagent = (id: string): SubagentRun | undefined =>
   useSubagentStream.getState().subagents.get(id);
 
@@ -74,7 +81,7 @@ export function followSubagents(): () => void {
   const subscriptions = [
     api.onSubagentStart(({ subagentId: id, startedAt: startTime = Date.now(), ...start }) => {
       put({ id, ...start, status: 'running', parts: [], turns: 0, toolCalls: 0, startTime });
-      if (!isOnScreen(start.toolCallId) || isWriting()) return;
+      if (!isOnScreen(start.toolCallId) || closedCalls.has(start.toolCallId) || isWriting()) return;
       useSubagentStream.setState({ activeSubagentId: id, hasOpenedItself: true });
     }),
     api.onSubagentProgress((latest) => {
@@ -110,8 +117,13 @@ export function followSubagents(): () => void {
   return () => {
     for (const unsubscribe of subscriptions) unsubscribe();
     useSubagentStream.setState(NONE);
+    closedCalls.clear();
   };
 }
+
+/** The name of the sub-agent that a tool call comes from: the ids of its calls end with its own. */
+export const useCallingSubagent = (callId: string): string | undefined =>
+  useSubagentStream(({ subagents }) => subagents.get(/sub-\d+-\w+$/.exec(callId)?.[0] ?? '')?.agentName);
 
 function put(run: SubagentRun): void {
   useSubagentStream.setState(({ subagents, activeSubagentId }) => {

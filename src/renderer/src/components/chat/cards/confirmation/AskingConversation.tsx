@@ -1,26 +1,35 @@
 import { sayTitle } from '../../../../../../shared/placeholder-titles';
 import { useConversationList } from '../../../../hooks/chat/useConversationList';
+import { useCallingSubagent } from '../../../../hooks/chat/useSubagentStream';
 import { useLanguage } from '../../../../lib/language';
 
 const TEXT = {
-  en: (title: string) => `In the conversation “${title}”`,
-  zh: (title: string) => `来自对话「${title}」`,
+  en: {
+    conversation: (title: string) => `In the conversation “${title}”`,
+    subagent: (name: string) => `Sub-agent “${name}”`,
+  },
+  zh: {
+    conversation: (title: string) => `来自对话「${title}」`,
+    subagent: (name: string) => `子 Agent「${name}」`,
+  },
 };
 
 interface AskingConversationProps {
   conversationId?: string;
+  callId: string;
 }
 
-/** Names the conversation whose agent asks: its card is shown in every conversation. */
-export function AskingConversation({ conversationId }: AskingConversationProps) {
+/** Names the conversation and the sub-agent that ask: the card is shown in every conversation. */
+export function AskingConversation({ conversationId, callId }: AskingConversationProps) {
   const language = useLanguage();
   const title = useConversationList(
     ({ conversations }) => conversations.find(({ id }) => id === conversationId)?.title,
   );
-  if (!title) return null;
+  const subagent = useCallingSubagent(callId);
+  const text = TEXT[language];
+  const asking = [subagent && text.subagent(subagent), title && text.conversation(sayTitle(title, language))];
+  if (!title && !subagent) return null;
   return (
-    <p className="mt-0.5 truncate text-xs text-muted-foreground">
-      {TEXT[language](sayTitle(title, language))}
-    </p>
+    <p className="mt-0.5 truncate text-xs text-muted-foreground">{asking.filter(Boolean).join(' · ')}</p>
   );
 }

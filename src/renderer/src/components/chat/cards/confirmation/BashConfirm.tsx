@@ -103,7 +103,7 @@ export function BashConfirm({
           <TriangleAlert />
           {text.dangerousCommand}
         </p>
-        <AskingConversation conversationId={conversationId} />
+        <AskingConversation conversationId={conversationId} callId={callId} />
         {reason && <p className="mt-1 text-muted-foreground">{reason}</p>}
         {folder && (
           <p className="mt-2 flex items-center gap-1.5 font-mono text-xs break-all">

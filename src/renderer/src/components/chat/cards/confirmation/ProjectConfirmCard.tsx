@@ -66,7 +66,7 @@ export function ProjectConfirmCard({
           <FolderInput className="text-primary" />
           {text.title}
         </p>
-        <AskingConversation conversationId={conversationId} />
+        <AskingConversation conversationId={conversationId} callId={callId} />
         <p className="mt-0.5 text-muted-foreground">{text.description}</p>
         <div className="mt-3 flex items-center gap-3 rounded-md bg-muted px-3 py-2.5">
           <Side icon={Inbox} label={text.current} value={text.workspace} />

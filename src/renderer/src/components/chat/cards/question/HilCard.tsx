@@ -69,7 +69,7 @@ export const HilCard = memo(function HilCard({
           <CircleHelp className="mt-0.5 size-4.5 text-primary" />
           <div className="min-w-0">
             <p className="text-base font-semibold">{question.title}</p>
-            <AskingConversation conversationId={conversationId} />
+            <AskingConversation conversationId={conversationId} callId={callId} />
             {question.description && <p className="text-muted-foreground">{question.description}</p>}
           </div>
         </header>

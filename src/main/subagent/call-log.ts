@@ -1,0 +1,52 @@
+import type { AgentTool, AgentToolResult } from '../../platform/agent';
+import { textOfMessage } from '../../platform/llm';
+import { shorten } from '../../shared/cut-text';
+import { parseRecord, textOr } from '../../shared/values';
+import { hasFailed } from '../langfuse/trace-agent';
+import { WRITING_TOOLS } from './registry';
+
+const MAX_TEXT = 80;
+const MAX_CALL = 240;
+/** The latest ones; more would take up the whole result. */
+const MAX_CALLS = 200;
+
+/** The tool calls of one sub-agent, for the agent that has started it. */
+export class CallLog {
+  private readonly calls = new Map<string, { text: string; state: 'not finished' | 'failed' | undefined }>();
+  private readonly outputs = new Set<string>();
+
+  start(id: string, name: string, args: Record<string, unknown>): void {
+    const short = JSON.stringify(args, (_key, value: unknown) =>
+      typeof value === 'string' ? shorten(value, MAX_TEXT) : value,
+    );
+    this.calls.set(id, { text: shorten(`${name} ${short}`, MAX_CALL), state: 'not finished' });
+  }
+
+  end(id: string, name: AgentTool['name'], outcome: { result: AgentToolResult; isError: boolean }): void {
+    const call = this.calls.get(id);
+    const isFailure = hasFailed(outcome);
+    if (call) call.state = isFailure ? 'failed' : undefined;
+    const output = !isFailure && WRITING_TOOLS.includes(name) && outputOf(textOfMessage(outcome.result));
+    if (output) this.outputs.add(output);
+  }
+
+  /** What was done and what was not, so that nothing is done twice. */
+  listCalls(): string[] {
+    return [...this.calls.values()]
+      .slice(-MAX_CALLS)
+      .map(({ text, state }) => (state ? `${text} (${state})` : text));
+  }
+
+  /** The files and canvases that were made or changed. */
+  listOutputs(): string[] {
+    return [...this.outputs];
+  }
+}
+
+/** The file or canvas that the result of a tool names. */
+function outputOf(result: string): string {
+  const { publishedPath, path, filePath, identifier } = parseRecord(result) ?? {};
+  const file = [publishedPath, path, filePath].find((place) => typeof place === 'string');
+  const canvas = textOr(identifier, '');
+  return textOr(file, canvas && `canvas ${canvas}`);
+}
