@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -16,7 +16,8 @@ const ROUNDS = 9;
 /** Notes that have just been written are read once more. */
 const SETTLE_MS = 4000;
 
-const GOALS = [
+const GOALS: Goal[] = [
+  { notes: 1000, conversations: 3000, backups: 10_000, commandMs: 200, firstMs: 1500 },
   { notes: 300, commandMs: 10, firstMs: 100 },
   { notes: 10_000, commandMs: 150, firstMs: 700 },
   { notes: 50_000, commandMs: 800, firstMs: 2500 },
@@ -32,8 +33,25 @@ export default async function measure(): Promise<Measurement[]> {
   return measurements;
 }
 
-async function measureVault({ notes, commandMs, firstMs }: (typeof GOALS)[number]): Promise<Measurement[]> {
+interface Goal {
+  notes: number;
+  conversations?: number;
+  backups?: number;
+  /** For each further command, and for the first one after a start. */
+  commandMs: number;
+  firstMs: number;
+}
+
+async function measureVault(goal: Goal): Promise<Measurement[]> {
+  const { notes, conversations = 0, backups = 0, commandMs, firstMs } = goal;
   const vault = makeLargeVault(notes);
+  putMany(join(vault, '.marigrove/sessions'), conversations, (number) =>
+    Array.from(
+      { length: 20 },
+      (_, line) => `{"id":"${number}-${line}","text":"${'word '.repeat(50)}"}\n`,
+    ).join(''),
+  );
+  putMany(join(vault, '.marigrove/backups'), backups, (number) => `${number} ${'word '.repeat(200)}`);
   await sleep(SETTLE_MS);
   const firstTimes: number[] = [];
   const times: number[] = [];
@@ -49,12 +67,21 @@ async function measureVault({ notes, commandMs, firstMs }: (typeof GOALS)[number
     rmSync(vault, { recursive: true, force: true });
   }
   // The best of several, because other programs only add to it.
-  const what = `with ${notes.toLocaleString('en')} notes`;
+  const own = conversations > 0 ? `, ${conversations} conversations and ${backups} backups` : '';
+  const what = `with ${notes.toLocaleString('en')} notes${own}`;
   return [
     atMost(`The first command ${what}`, Math.min(...firstTimes), firstMs),
     atMost('Longest stall meanwhile', Math.min(...stalls), 16),
     atMost(`Each further one ${what}`, Math.min(...times), commandMs),
   ];
+}
+
+function putMany(folder: string, count: number, textOf: (number: number) => string): void {
+  mkdirSync(folder, { recursive: true });
+  const extension = folder.endsWith('sessions') ? 'jsonl' : 'md';
+  for (let number = 0; number < count; number++) {
+    writeFileSync(join(folder, `${number}.${extension}`), textOf(number));
+  }
 }
 
 /** Without the command itself. */

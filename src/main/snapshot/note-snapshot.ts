@@ -96,7 +96,6 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
         watchConversations();
       } catch (error) {
         logger.error('The files could not be compared with their snapshot:', error);
-        logger.error('The files could not be compared with their snapshot:', error);
         await thread.stop();
         thread = undefined; // the next one begins with what is on the disk
         throw error;
@@ -129,7 +128,6 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
     thread
       .ask('takeOwn', isSkill ? withSlashes(path) : inVault, change)
       .then(noteBackups)
-
       .catch((error) => logger.warn('The snapshot misses a change:', path, error));
   };
   const stopFollowing = followOwnChanges(tellOwnChange);
