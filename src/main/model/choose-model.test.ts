@@ -4,6 +4,7 @@ import type { ModelConfig, ProviderConfig } from '../../shared/types/settings';
 import { getModels, saveModels, saveProviders, setDefaultModelId } from '../settings/config-store';
 import {
   chooseChatModel,
+  chooseModelAgain,
   chooseProviderOf,
   chooseSummaryModel,
   contextWindowOf,
@@ -50,9 +51,11 @@ test.each([
   expect(chooseProviderOf(name, providerId)).toBe(chosen);
 });
 
-test('the context window is that of the model at its own provider', () => {
+test('a model counts at its own provider, though others have one of that name', () => {
   const here = { ...model('1', 'here'), modelId: 'm', contextWindow: 128_000 };
   saveModels([here, { ...here, id: '2', providerId: 'there', contextWindow: 8000 }]);
   const windows = [contextWindowOf('m', 'there'), contextWindowOf('m', 'here'), contextWindowOf('m')];
   expect(windows).toEqual([8000, 128_000, 128_000]);
+  const again = [chooseModelAgain({ modelId: 'm', providerId: 'there' }), chooseModelAgain({ modelId: 'm' })];
+  expect(again.map((one) => one?.id)).toEqual(['2', '1']);
 });

@@ -13,6 +13,12 @@ import { DEFAULT_CONTEXT_WINDOW } from './token-estimation';
 export const chooseChatModel = (wanted?: string): ModelConfig | undefined =>
   chatModelOf(storedLists(), wanted);
 
+/** The model that has given an answer, by the endpoint's name for it. Several providers may have one of that name. */
+export const chooseModelAgain = (answered?: { modelId: string; providerId?: string }) =>
+  getModels().find(
+    ({ modelId, providerId }) => modelId === answered?.modelId && providerId === answered.providerId,
+  ) ?? chooseChatModel(answered?.modelId);
+
 /**
  * The model for summaries: a secondary one, else that of the conversation, whose text may be meant for no other service; else
  * the default model.

@@ -2,7 +2,7 @@ import { IPC_CHANNELS } from '../../../shared/ipc-channels';
 import type { CompactResult } from '../../../shared/types/compaction';
 import { handle } from '../../ipc/handle';
 import { getMainWindow } from '../../ipc/main-window';
-import { chooseChatModel } from '../../model/choose-model';
+import { chooseChatModel, chooseModelAgain } from '../../model/choose-model';
 import { activeChatRuns } from '../../sessions/active-chat-runs';
 import { getCurrentSession } from '../../sessions/session-system';
 import { getAutoCompactTokenThreshold, setAutoCompactTokenThreshold } from '../../settings/config-store';
@@ -28,8 +28,10 @@ async function compactSession(instructions?: string): Promise<CompactResult | nu
   return activeChatRuns.runOutsideQueue(session.getSessionId(), async (signal) => {
     try {
       // A conversation from a chat app has no choice of its own, but a model that has answered.
-      const chosen = session.getLastSessionMeta()?.lastModelId ?? session.getLastRealUsage()?.modelId;
-      const chatModel = chooseChatModel(chosen);
+      const chosen = session.getLastSessionMeta()?.lastModelId;
+      const chatModel = chosen
+        ? chooseChatModel(chosen)
+        : chooseModelAgain(session.getLastRealUsage() ?? undefined);
       return await compactService.compact(instructions, { force: true, signal, chatModel });
     } catch (error) {
       if (signal.aborted) return null;
