@@ -81,6 +81,11 @@ const cases: [name: string, messages: Message[], wire: string[], target?: ModelR
     ['u: "s\\n\\nq"'],
   ],
   [
+    'a summary that holds the order which was stopped',
+    [{ role: 'user', content: 's', isPreface: true, timestamp: 0 }, assistant(), user('next')],
+    ['u: "s"', 'a: (stopped)', 'u: "next"'],
+  ],
+  [
     'an answer that was stopped after its tools had ended',
     [user('q'), assistant(call('x')), result('x', 'found'), assistant(), user('next')],
     ['u: "q"', 'a: null > x f {"n":1}', 't x: found', 'a: (stopped)', 'u: "next"'],

@@ -60,17 +60,22 @@ export function toWireMessages(
     wire.push({ role: 'user', content: userContent(asked, model) });
     asked = [];
   };
+  const endUnanswered = () => {
+    endQuestion();
+    wire.push({ role: 'assistant', content: STOPPED });
+  };
   for (const message of messages) {
     if (message.role === 'user') {
-      if (asked.some(({ isPreface }) => !isPreface)) {
-        endQuestion();
-        wire.push({ role: 'assistant', content: STOPPED });
-      }
+      if (asked.some(({ isPreface }) => !isPreface)) endUnanswered();
       asked.push(message);
     }
     if (message.role === 'assistant') {
       const answer = assistantTurn(message, results.get(message) ?? [], model, ids, reasoning);
-      if (answer.length === 0) continue;
+      if (answer.length === 0) {
+        // The order that was stopped may stand in the summary before it.
+        if (asked.length > 0 && asked.every(({ isPreface }) => isPreface)) endUnanswered();
+        continue;
+      }
       endQuestion();
       if (wire.at(-1)?.role === 'assistant') wire.push({ role: 'user', content: GO_ON });
       wire.push(...answer);
