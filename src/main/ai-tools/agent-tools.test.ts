@@ -34,7 +34,7 @@ const namesOf = (tools: { name: string }[]) => tools.map(({ name }) => name);
 
 test('a run gets the tools that are ready, in their order, less those switched off', async () => {
   const session = await MarigroveSessionManager.create(mkdtempSync(join(tmpdir(), 'tools-')));
-  const inSession = { ...run, getSession: () => session, pendingProjectConfirms: new Map() };
+  const inSession = { ...run, session, pendingProjectConfirms: new Map() };
   const names = namesOf(getAgentTools(inSession));
   expect(names).toEqual(ALWAYS_READY);
   expect(names).toContain('set_session_title');

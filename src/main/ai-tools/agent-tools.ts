@@ -45,11 +45,11 @@ import { queryVaultDbTool } from './query-vault-db-tool';
 import { readNoteContentTool } from './read-note-tool';
 import { renderChartTool } from './render-chart-tool';
 import { SubagentMemory } from './seen-files';
-import { createSessionTitleTool } from './session-title-tool';
+import { setSessionTitleTool } from './session-title-tool';
 import { createSetProjectTool, type ProjectAnswer } from './set-project-tool';
 import {
   createSkillTool,
-  createUpdateSkillTool,
+  updateSkillTool,
   deleteSkillTool,
   listSkillsTool,
   loadSkillTool,
@@ -68,7 +68,7 @@ export interface ToolRun {
   /** Without it, the conversation cannot be moved to another project. */
   pendingProjectConfirms?: PendingAnswers<ProjectAnswer>;
   /** Without it, the agent can neither name the conversation nor set its goal. */
-  getSession?: () => MarigroveSessionManager | undefined;
+  session?: MarigroveSessionManager;
   /** Nobody is at the window, as in a chat app or a task: their conversations keep the names by which people know them. */
   isUnattended?: boolean;
   /** The conversation's id, under which its shell session keeps the working directory; empty without one. */
@@ -96,17 +96,15 @@ export function getFilteredAgentTools(run: ToolRun, selected: readonly string[] 
     mcpManager.callTool(name, args),
   );
   const forSubagents = getSubagentEnabled() ? [subagentTool(run, builtIn)] : [];
-  const tools = [...[...builtIn, ...fromServers].map(callFrom(run.getSession?.())), ...forSubagents];
+  const tools = [...[...builtIn, ...fromServers].map(callFrom(run.session)), ...forSubagents];
   return selected.length === 0 ? tools : tools.filter(({ name }) => selected.includes(name));
 }
 
 function builtInTools(run: ToolRun): (AgentTool | undefined)[] {
-  const { window, pendingHilResponses, pendingProjectConfirms, getSession, isUnattended, sessionKey } = run;
+  const { window, pendingHilResponses, pendingProjectConfirms, session, isUnattended, sessionKey } = run;
   backgroundTaskManager.setSender(window);
-  const session = getSession?.();
   const initialFolder = session?.getShellFolder() ?? (getVaultPath() || process.cwd());
   const shell = getShellSession(sessionKey, initialFolder, (cwd) => session?.setShellFolder(cwd));
-  const getProjectName = () => getSession?.()?.getLastSessionMeta()?.projectId ?? undefined;
   return [
     queryVaultDbTool,
     readNoteContentTool,
@@ -126,7 +124,7 @@ function builtInTools(run: ToolRun): (AgentTool | undefined)[] {
     listSkillsTool,
     loadSkillTool,
     createSkillTool,
-    createUpdateSkillTool(getProjectName),
+    updateSkillTool,
     snapshotSkillTool,
     deleteSkillTool,
     createCanvasTool,
@@ -137,11 +135,9 @@ function builtInTools(run: ToolRun): (AgentTool | undefined)[] {
     captureUrlTool,
     renderChartTool,
     createAskUserTool(window, pendingHilResponses, sessionKey),
-    pendingProjectConfirms === undefined
-      ? undefined
-      : createSetProjectTool(window, pendingProjectConfirms, getSession),
-    getSession && !isUnattended ? createSessionTitleTool(getSession) : undefined,
-    getSession && createGoalTool(getSession),
+    pendingProjectConfirms === undefined ? undefined : createSetProjectTool(window, pendingProjectConfirms),
+    session && !isUnattended ? setSessionTitleTool : undefined,
+    session && createGoalTool,
   ];
 }
 
@@ -150,7 +146,7 @@ const OF_THE_CONVERSATION = ['create_goal', 'set_session_title', 'set_project', 
 
 /** Sub-agents get the other enabled built-in tools. */
 const subagentTool = (
-  { window, beforeToolCall, onSubagentTokens, getSession, isUnattended, model }: ToolRun,
+  { window, beforeToolCall, onSubagentTokens, session, isUnattended, model }: ToolRun,
   tools: AgentTool[],
 ): AgentTool =>
   createSpawnSubagentTool({
@@ -160,8 +156,8 @@ const subagentTool = (
     getTools: () =>
       tools
         .filter(({ name }) => !OF_THE_CONVERSATION.includes(name))
-        .map(callFrom(getSession?.(), new SubagentMemory())),
-    describeSurroundings: () => describeSurroundings({ session: getSession?.(), isUnattended }),
+        .map(callFrom(session, new SubagentMemory())),
+    describeSurroundings: () => describeSurroundings({ session, isUnattended }),
     getConfig: () => {
       const { providerId, modelId, contextWindow } = model ?? chooseChatModel() ?? NO_MODEL;
       return { providerId, modelId, contextWindow };

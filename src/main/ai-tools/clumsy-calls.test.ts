@@ -93,7 +93,7 @@ beforeAll(async () => {
     window: { send: () => {}, sendGrowing: () => {}, isDestroyed: () => false },
     pendingHilResponses: null,
     pendingProjectConfirms: null,
-    getSession: () => session,
+    session,
     sessionKey: '',
     beforeToolCall: async () => undefined,
   });

@@ -3,7 +3,7 @@ import { Type } from 'typebox';
 import { FAILURES } from '../../shared/failures';
 import { createGoalForSession } from '../goal/goal-service';
 import { log } from '../logging/logger';
-import type { MarigroveSessionManager } from '../sessions/session-manager';
+import { callingSession } from './calling-session';
 import { defineTool } from './define-tool';
 
 const logger = log.scope('goal-tool');
@@ -23,27 +23,26 @@ const DESCRIPTION = `为当前会话设定一个驱动目标。设定后 agent �
 - 一句话说明要达成的成果，不要写成步骤`;
 
 /** Lets the agent set the goal of its conversation. */
-export const createGoalTool = (getSession: () => MarigroveSessionManager | undefined) =>
-  defineTool({
-    name: 'create_goal',
-    label: 'Create Goal',
-    description: DESCRIPTION,
-    parameters: Type.Object({
-      description: Type.String({
-        minLength: 1,
-        maxLength: MAX_DESCRIPTION,
-        description: '目标的清晰描述（要达成的成果，可判定达成）',
-      }),
-      turnBudget: Type.Optional(Type.Number({ description: '最大推进轮数，省略则读全局配置默认值' })),
-      tokenBudget: Type.Optional(Type.Number({ description: 'token 安全网上限，省略则读全局配置默认值' })),
+export const createGoalTool = defineTool({
+  name: 'create_goal',
+  label: 'Create Goal',
+  description: DESCRIPTION,
+  parameters: Type.Object({
+    description: Type.String({
+      minLength: 1,
+      maxLength: MAX_DESCRIPTION,
+      description: '目标的清晰描述（要达成的成果，可判定达成）',
     }),
-    failure: FAILURES.goalFailed,
-    async run({ description, ...budget }) {
-      const sessionId = getSession()?.getSessionId();
-      if (!sessionId) return { error: FAILURES.noConversation.text };
-      const goal = await createGoalForSession(sessionId, description, budget);
-      if (!goal) return { ok: false, error: 'Goal feature disabled or creation failed' };
-      logger.debug('Goal created via tool call', sessionId, goal.id);
-      return { ok: true, goalId: goal.id, message: `已设定目标：${description}` };
-    },
-  });
+    turnBudget: Type.Optional(Type.Number({ description: '最大推进轮数，省略则读全局配置默认值' })),
+    tokenBudget: Type.Optional(Type.Number({ description: 'token 安全网上限，省略则读全局配置默认值' })),
+  }),
+  failure: FAILURES.goalFailed,
+  async run({ description, ...budget }) {
+    const sessionId = callingSession()?.getSessionId();
+    if (!sessionId) return { error: FAILURES.noConversation.text };
+    const goal = await createGoalForSession(sessionId, description, budget);
+    if (!goal) return { ok: false, error: 'Goal feature disabled or creation failed' };
+    logger.debug('Goal created via tool call', sessionId, goal.id);
+    return { ok: true, goalId: goal.id, message: `已设定目标：${description}` };
+  },
+});

@@ -11,6 +11,7 @@ import { keepWaiting } from '../ipc/wait-for-answer';
 import { MarigroveSessionManager } from '../sessions/session-manager';
 import { setVaultPath } from '../vault/current-vault';
 import { createAskUserTool } from './ask-user-tool';
+import { callFrom } from './calling-session';
 import type { AgentToolResult } from './define-tool';
 import { createSetProjectTool, type ProjectAnswer } from './set-project-tool';
 
@@ -78,7 +79,7 @@ test('set_project moves the conversation that asked to the project that the pers
     { confirmed: false, projectId: 'Garden' },
     { confirmed: true, projectId: null },
   ]);
-  const tool = createSetProjectTool(window, pending, () => session);
+  const tool = callFrom(session)(createSetProjectTool(window, pending));
   const call = async (project: string | null) => read(await tool.execute('call_1', { project, reason: 'r' }));
 
   expect(await call('Garden')).toEqual({ error: 'Project "Garden" not found', availableProjects: [] });

@@ -5,7 +5,8 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 
 import { MarigroveSessionManager } from '../sessions/session-manager';
-import { createSessionTitleTool } from './session-title-tool';
+import { callFrom } from './calling-session';
+import { setSessionTitleTool } from './session-title-tool';
 
 test.each([
   ['  ', 'Old', false, { error: 'Title cannot be empty' }, 'Old'],
@@ -24,7 +25,7 @@ test.each([
     const session = await MarigroveSessionManager.create(mkdtempSync(join(tmpdir(), 'vault-')));
     session.setSessionName(name);
     session.appendSessionMeta({ customTitle });
-    const { content } = await createSessionTitleTool(() => session).execute('call', { title, reason: 'x' });
+    const { content } = await callFrom(session)(setSessionTitleTool).execute('call', { title, reason: 'x' });
     expect(content).toEqual([{ type: 'text', text: JSON.stringify(answer) }]);
     expect(session.getSessionName()).toBe(after);
   },

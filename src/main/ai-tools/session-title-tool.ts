@@ -3,7 +3,7 @@ import { Type } from 'typebox';
 import { startOf } from '../../shared/cut-text';
 import { FAILURES } from '../../shared/failures';
 import { log } from '../logging/logger';
-import type { MarigroveSessionManager } from '../sessions/session-manager';
+import { callingSession } from './calling-session';
 import { defineTool } from './define-tool';
 
 const logger = log.scope('session-title');
@@ -31,31 +31,30 @@ When NOT to use:
 - If the conversation already has a good title that still applies`;
 
 /** Lets the agent name its conversation, unless the person has named it. */
-export const createSessionTitleTool = (getSession: () => MarigroveSessionManager | undefined) =>
-  defineTool({
-    name: 'set_session_title',
-    label: 'Set Session Title',
-    description: DESCRIPTION,
-    parameters: Type.Object({
-      title: Type.String({
-        description:
-          'The conversation title (Chinese ≤10 chars, English 3-7 words). Plain text only, no quotes.',
-      }),
-      reason: Type.String({ default: '', description: 'Brief explanation of why this title was chosen' }),
+export const setSessionTitleTool = defineTool({
+  name: 'set_session_title',
+  label: 'Set Session Title',
+  description: DESCRIPTION,
+  parameters: Type.Object({
+    title: Type.String({
+      description:
+        'The conversation title (Chinese ≤10 chars, English 3-7 words). Plain text only, no quotes.',
     }),
-    isAside: true,
-    failure: FAILURES.titleFailed,
-    run({ title: asked, reason }) {
-      const title = startOf(asked.trim(), MAX_TITLE);
-      if (!title) return { error: FAILURES.noTitle.text };
-      const session = getSession();
-      if (!session) return { error: FAILURES.noConversation.text };
-      const current = session.getSessionName() ?? '';
-      if (session.getLastSessionMeta()?.customTitle && !PLACEHOLDER_TITLES.includes(current)) {
-        return { skipped: true, reason: `Conversation already has a custom title: "${current}"` };
-      }
-      session.setSessionName(title);
-      logger.debug('Title set via tool call', session.getSessionId(), title, reason);
-      return { success: true, title };
-    },
-  });
+    reason: Type.String({ default: '', description: 'Brief explanation of why this title was chosen' }),
+  }),
+  isAside: true,
+  failure: FAILURES.titleFailed,
+  run({ title: asked, reason }) {
+    const title = startOf(asked.trim(), MAX_TITLE);
+    if (!title) return { error: FAILURES.noTitle.text };
+    const session = callingSession();
+    if (!session) return { error: FAILURES.noConversation.text };
+    const current = session.getSessionName() ?? '';
+    if (session.getLastSessionMeta()?.customTitle && !PLACEHOLDER_TITLES.includes(current)) {
+      return { skipped: true, reason: `Conversation already has a custom title: "${current}"` };
+    }
+    session.setSessionName(title);
+    logger.debug('Title set via tool call', session.getSessionId(), title, reason);
+    return { success: true, title };
+  },
+});

@@ -7,8 +7,8 @@ import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { ProjectConfirmResponse } from '../../shared/types/chat';
 import { type PendingAnswers, waitForAnswer } from '../ipc/wait-for-answer';
 import { projectService } from '../projects/project-service';
-import type { MarigroveSessionManager } from '../sessions/session-manager';
 import { getVaultPath } from '../vault/current-vault';
+import { callingSession } from './calling-session';
 import { defineTool } from './define-tool';
 
 const ANSWER_TIMEOUT_MS = 30_000;
@@ -48,7 +48,6 @@ export const findAskingConversation = (callId: string): string | undefined => un
 export const createSetProjectTool = (
   window: EventSink,
   pendingProjectConfirms: PendingAnswers<ProjectAnswer>,
-  getSession: () => MarigroveSessionManager | undefined = () => undefined,
 ) =>
   defineTool({
     name: 'set_project',
@@ -69,7 +68,8 @@ export const createSetProjectTool = (
       if (!pendingProjectConfirms) throw errorOf(FAILURES.nobodyToAnswer);
       if (window.isDestroyed()) return { error: 'Window destroyed' };
 
-      const conversationId = getSession()?.getSessionId();
+      const session = callingSession();
+      const conversationId = session?.getSessionId();
       const request = { callId, conversationId, project, reason };
       const answer = await waitForAnswer(pendingProjectConfirms, callId, {
         ask: () => window.send(IPC_CHANNELS.AI_PROJECT_CONFIRM_REQUEST, request),
@@ -84,7 +84,7 @@ export const createSetProjectTool = (
 
       // The person may have chosen another project than the model suggested.
       const chosen = answer.projectId || null;
-      getSession()?.appendSessionMeta({ projectId: chosen });
+      session?.appendSessionMeta({ projectId: chosen });
       if (!chosen) {
         const message = 'Project removed, conversation moved to inbox';
         return { confirmed: true, project: chosen, message };

@@ -14,11 +14,11 @@ import { callFrom } from './calling-session';
 import type { AgentTool } from './define-tool';
 import {
   createSkillTool,
-  createUpdateSkillTool,
   deleteSkillTool,
   listSkillsTool,
   loadSkillTool,
   snapshotSkillTool,
+  updateSkillTool,
 } from './skill-tools';
 
 async function call(tool: AgentTool, args = {}) {
@@ -27,7 +27,6 @@ async function call(tool: AgentTool, args = {}) {
 }
 
 test('the agent makes, reads and deletes skills, each at its level', async () => {
-  const updateSkillTool = createUpdateSkillTool(() => undefined);
   const all = [
     listSkillsTool,
     loadSkillTool,
@@ -86,7 +85,8 @@ test('what a person has written into a skill is not replaced unseen', async () =
   const vault = mkdtempSync(join(tmpdir(), 'tools-'));
   setVaultPath(vault);
   const session = await MarigroveSessionManager.create(vault);
-  const tools = [createSkillTool, loadSkillTool, createUpdateSkillTool(() => 'Garden')];
+  session.appendSessionMeta({ projectId: 'Garden' });
+  const tools = [createSkillTool, loadSkillTool, updateSkillTool];
   const [create, load, update] = tools.map(callFrom(session));
   const skill = { name: 'roses', description: 'd', content: 'Water them.', level: 'project' };
   const { filePath } = await call(create!, skill);

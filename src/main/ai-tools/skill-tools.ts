@@ -21,6 +21,7 @@ import { snapshotSkill } from '../skills/skill-versioning';
 import { getVaultPath } from '../vault/current-vault';
 import { readBody } from '../vault/notes/frontmatter';
 import { newNote } from '../vault/notes/note-properties';
+import { callingSession } from './calling-session';
 import { defineTool, textEnum } from './define-tool';
 import { seenFiles } from './seen-files';
 
@@ -118,31 +119,30 @@ export const createSkillTool = defineTool({
 });
 
 /** Updates only skills that the conversation's project incubates. */
-export const createUpdateSkillTool = (getProjectName: () => string | undefined) =>
-  defineTool({
-    name: 'update_skill',
-    label: 'Update Skill',
-    description:
-      '更新一个孵化中的 skill（自进化）。只有当前项目孵化中的 skill 允许更新；更新前自动存档历史版本。',
-    parameters: Type.Object({
-      skillId: Type.String({ description: 'Skill ID to update' }),
-      name: Type.Optional(Type.String({ description: 'New skill name stored in frontmatter' })),
-      description: Type.Optional(Type.String({ description: 'New description' })),
-      content: Type.Optional(Type.String({ description: 'New content' })),
-      category: Type.Optional(Type.String({ description: 'Optional skill category' })),
-      stage: Type.Optional(Type.String({ description: 'Optional CODE stage' })),
-      tags: Type.Optional(Type.Array(Type.String(), { description: 'Optional tags' })),
-      scenario: Type.Optional(Type.String({ description: 'Optional usage scenario' })),
-    }),
-    run: ({ skillId, name, description, content, category, stage, tags, scenario }) => {
-      const patch = withoutAbsent({ name, description, content, category, stage, tags, scenario });
-      if (Object.keys(patch).length === 0) {
-        return { ok: false, skillId, error: 'Nothing to change: give a new content or another property' };
-      }
-      const project = getProjectName() ?? '';
-      return withVault((vaultPath) => applySkillUpdate(vaultPath, project, skillId, patch, seenFiles()));
-    },
-  });
+export const updateSkillTool = defineTool({
+  name: 'update_skill',
+  label: 'Update Skill',
+  description:
+    '更新一个孵化中的 skill（自进化）。只有当前项目孵化中的 skill 允许更新；更新前自动存档历史版本。',
+  parameters: Type.Object({
+    skillId: Type.String({ description: 'Skill ID to update' }),
+    name: Type.Optional(Type.String({ description: 'New skill name stored in frontmatter' })),
+    description: Type.Optional(Type.String({ description: 'New description' })),
+    content: Type.Optional(Type.String({ description: 'New content' })),
+    category: Type.Optional(Type.String({ description: 'Optional skill category' })),
+    stage: Type.Optional(Type.String({ description: 'Optional CODE stage' })),
+    tags: Type.Optional(Type.Array(Type.String(), { description: 'Optional tags' })),
+    scenario: Type.Optional(Type.String({ description: 'Optional usage scenario' })),
+  }),
+  run: ({ skillId, name, description, content, category, stage, tags, scenario }) => {
+    const patch = withoutAbsent({ name, description, content, category, stage, tags, scenario });
+    if (Object.keys(patch).length === 0) {
+      return { ok: false, skillId, error: 'Nothing to change: give a new content or another property' };
+    }
+    const project = callingSession()?.getLastSessionMeta()?.projectId ?? '';
+    return withVault((vaultPath) => applySkillUpdate(vaultPath, project, skillId, patch, seenFiles()));
+  },
+});
 
 export const snapshotSkillTool = defineTool({
   name: 'snapshot_skill',

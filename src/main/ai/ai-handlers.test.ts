@@ -9,6 +9,7 @@ import { modelSettings } from '../../../tests/support/model-settings';
 import type { DesktopWindow } from '../../platform/desktop/types';
 import type { RequestChannel } from '../../shared/channel';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import { callFrom } from '../ai-tools/calling-session';
 import { createSetProjectTool } from '../ai-tools/set-project-tool';
 import { answerRequest } from '../ipc/handle';
 import { registerLangfuseHandlers } from '../langfuse/handlers';
@@ -77,10 +78,8 @@ test('a project goes to the conversation that asked for it, or to the current on
 test('a reply after the timeout still sets the project of the conversation that asked', async () => {
   const asking = getCurrentSession()!;
   mkdirSync(join(sessions, '../../1. Project/Garden'), { recursive: true });
-  const tool = createSetProjectTool(
-    { ...sink, sendGrowing: () => {}, isDestroyed: () => false },
-    new Map(),
-    () => asking,
+  const tool = callFrom(asking)(
+    createSetProjectTool({ ...sink, sendGrowing: () => {}, isDestroyed: () => false }, new Map()),
   );
   const timeout = new AbortController();
   const call = tool.execute('late', { project: 'Garden', reason: 'r' }, timeout.signal);

@@ -9,6 +9,7 @@ import type { RequestChannel } from '../../shared/channel';
 import { DEFAULT_GOAL_SETTINGS } from '../../shared/default-settings';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { Goal, GoalAction } from '../../shared/types/goals';
+import { callFrom } from '../ai-tools/calling-session';
 import { createGoalTool } from '../ai-tools/goal-tools';
 import { answerRequest } from '../ipc/handle';
 import { MarigroveSessionManager } from '../sessions/session-manager';
@@ -68,11 +69,8 @@ test('a goal that has ended cannot be abandoned', async () => {
 });
 
 test('the agent sets a goal, and learns why it cannot', async () => {
-  const call = async (
-    params: Record<string, unknown>,
-    getSession: () => MarigroveSessionManager | undefined = () => session,
-  ) => {
-    const { content } = await createGoalTool(getSession).execute('call', params);
+  const call = async (params: Record<string, unknown>, caller: MarigroveSessionManager | null = session) => {
+    const { content } = await callFrom(caller ?? undefined)(createGoalTool).execute('call', params);
     return JSON.parse(content[0]?.type === 'text' ? content[0].text : '') as unknown;
   };
   const answer = await call({ description: 'Write', turnBudget: 3 });
@@ -80,9 +78,9 @@ test('the agent sets a goal, and learns why it cannot', async () => {
   expect(goal).toMatchObject({ description: 'Write', turnBudget: 3, tokenBudget: 5_000_000 });
   expect(answer).toEqual({ ok: true, goalId: goal?.id, message: '已设定目标：Write' });
 
-  expect(await call({ description: 'Write' }, () => undefined)).toEqual({ error: 'No active session' });
+  expect(await call({ description: 'Write' }, null)).toEqual({ error: 'No active session' });
   const unsaved = await MarigroveSessionManager.create(session.getVaultPath());
-  expect(await call({ description: 'Write' }, () => unsaved)).toEqual({
+  expect(await call({ description: 'Write' }, unsaved)).toEqual({
     error: `Failed to create goal: Session not found: ${unsaved.getSessionId()}`,
   });
   await ask(IPC_CHANNELS.GOAL_SET_SETTINGS, { ...DEFAULT_GOAL_SETTINGS, enabled: false });

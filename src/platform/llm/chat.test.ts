@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net';
 
 import { afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 
-import { isConnectionLost, Watchdog } from './connection';
+import { isConnectionLost, isUnreachable, Watchdog } from './connection';
 import {
   completeChat,
   streamChat,
@@ -525,6 +525,12 @@ test.each([
   vi.advanceTimersByTime(180_000);
   expect(watchdog.signal.aborted).toBe(isGivenUp);
   expect(isConnectionLost(watchdog.signal.reason)).toBe(isGivenUp); // so it may be sent again
+});
+
+test('a network that demands a login is no answer of the model, also for a summary', () => {
+  const refusal = '511 Network Authentication Required';
+  const errors = [refusal, `Compact API error: ${refusal}`, '400 Bad Request: 511 tools'];
+  expect(errors.map(isUnreachable)).toEqual([true, true, false]);
 });
 
 test('a refusal that has another reason is told at once', async () => {

@@ -104,8 +104,8 @@ export async function post(
  */
 const UNREACHABLE =
   /(getaddrinfo|connect) E[A-Z_]+|Connect Timeout Error|before secure TLS|: E[A-Z_]+$|certificate|SSL: /;
-/** "Network authentication required". */
-const LOGIN_REQUIRED = /^511\b/;
+/** "Network authentication required", also in the error of a summary. */
+const LOGIN_REQUIRED = /(?:^|error: )511\b/;
 
 /**
  * Whether a call has failed before it reached the endpoint, by its error message: nothing was asked, and nothing paid. In

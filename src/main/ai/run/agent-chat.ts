@@ -231,9 +231,8 @@ function toolsOf(
   beforeToolCall: BeforeToolCall,
   onSubagentTokens: (tokens: number) => void,
 ) {
-  const getSession = session && (() => session);
   const shown = { ...replies, window: sender, beforeToolCall };
-  const toolRun = { ...shown, getSession, isUnattended, sessionKey: run.sessionId, model, onSubagentTokens };
+  const toolRun = { ...shown, session, isUnattended, sessionKey: run.sessionId, model, onSubagentTokens };
   return getFilteredAgentTools(toolRun, selectedTools);
 }
 
