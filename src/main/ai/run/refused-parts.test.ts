@@ -67,6 +67,7 @@ test.each<[string, Message[], refusal: string, ending: string, isForGood: boolea
   ['a question that a filter declined', [asked('BAD')], FILTERED, 'stop', true],
   ['a question that failed for another reason', [asked('BAD')], '422 Unprocessable', 'stop', false],
   ['a web page that a filter declined', [asked('Read it'), called, fetched, failed], FILTERED, 'stop', true],
+  ['one that is refused without a reason', [asked('Read it'), called, fetched, failed], '403', 'stop', false],
   ['work that was stopped', [asked('Read it'), called, fetched], FILTERED, 'error', false],
   ['a question with an answer', [asked('BAD'), answered('Hm.')], FILTERED, 'error', false],
 ])(

@@ -15,7 +15,7 @@ interface Refusals {
 }
 
 /** What can be left out: the pictures of earlier questions, and earlier questions without an answer. */
-export type RefusedPart = 'pictures' | 'questions';
+export type RefusedPart = 'pictures' | 'questions' | 'failed work';
 
 interface Refusal {
   part: RefusedPart;
@@ -34,8 +34,9 @@ export function withoutRefusedParts(
   let refused: Refusal[] = [];
   const leaveOut = (messages: Message[], { part, refusal }: Refusal): Message[] => {
     if (part === 'pictures') return withoutPictures(messages, own);
-    // What tools have done stays, or the model would do it again: unless a filter may have declined their results.
-    const unanswered = findUnanswered(messages, { withFailedWork: isDeclined(refusal) });
+    // What tools have done stays, or the model would do it again: unless their results may be what is refused.
+    const withFailedWork = part === 'failed work' || isDeclined(refusal);
+    const unanswered = findUnanswered(messages, { withFailedWork });
     return messages.filter((message) => !unanswered.has(message));
   };
 
@@ -92,10 +93,12 @@ function withoutPictures(messages: Message[], own: ReadonlySet<unknown>): Messag
 function partsIn(refusal: string): RefusedPart[] {
   if (!refusal) return [];
   if (refusal.startsWith('500')) return ['pictures'];
-  return PICTURES.test(refusal) || isContextOverflowError(refusal)
-    ? ['pictures', 'questions']
-    : ['questions', 'pictures'];
+  if (PICTURES.test(refusal) || isContextOverflowError(refusal)) return ['pictures', 'questions'];
+  return OF_CONTENT.test(refusal) ? ['questions', 'pictures', 'failed work'] : ['questions', 'pictures'];
 }
+
+/** Filters and firewalls refuse with these, and some do not say why. */
+const OF_CONTENT = /^4(00|03|22)\b/;
 
 const PICTURES = /image|picture|\bvision|multimodal|mmproj|图片|图像|多模态/i;
 
@@ -107,6 +110,6 @@ const refusalOf = ({ content, errorMessage = '' }: AssistantMessage): string =>
 
 /** Anything else may pass: a server was restarting, a proxy was in the way, or a compaction makes room. */
 function isLasting({ part, refusal }: Refusal): boolean {
-  if (part === 'questions') return isDeclined(refusal) || isContextOverflowError(refusal);
+  if (part !== 'pictures') return isDeclined(refusal) || isContextOverflowError(refusal);
   return !isContextOverflowError(refusal) && (refusal.startsWith('413') || PICTURES.test(refusal));
 }
