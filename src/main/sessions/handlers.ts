@@ -3,6 +3,7 @@ import type { SessionMeta } from '../../shared/types/conversations';
 import { handle } from '../ipc/handle';
 import { log } from '../logging/logger';
 import { projectService } from '../projects/project-service';
+import { conversationsAreBack } from '../snapshot/note-snapshot';
 import { getVaultPath } from '../vault/current-vault';
 import { runAutoArchive } from './auto-archive';
 import {
@@ -22,7 +23,10 @@ import { searchConversations } from './search-conversations';
 import type { MarigroveSessionManager } from './session-manager';
 
 export function registerConversationHandlers(): void {
-  handle(IPC_CHANNELS.CONVERSATION_LIST, () => listSessionsFromJsonl());
+  handle(IPC_CHANNELS.CONVERSATION_LIST, async () => {
+    await conversationsAreBack();
+    return listSessionsFromJsonl();
+  });
   handle(IPC_CHANNELS.CONVERSATION_GET, readConversation);
   handle(IPC_CHANNELS.CONVERSATION_SAVE, saveConversation);
   handle(IPC_CHANNELS.CONVERSATION_DELETE, async (id) => {

@@ -7,6 +7,7 @@ import { followOwnChanges, listFolder, type OwnChange } from '../../platform/fil
 import { startThread } from '../../platform/threads';
 import { createTaskQueue } from '../../shared/task-queue';
 import { tryTo } from '../../shared/values';
+import { endsWithin } from '../../shared/wait-at-most';
 import { appFolders, getUserAgentDir } from '../app-folders';
 import { log } from '../logging/logger';
 import { withSlashes } from '../vault/files/vault-path';
@@ -17,6 +18,9 @@ import { scriptUrl } from './snapshot-worker?worker-file';
 const MARK = 'command-running';
 /** A command that deletes conversations deletes many, one after another. */
 const MISSING_DELAY_MS = 500;
+
+/** Whoever lists the conversations after a start does not wait longer for those that a command has taken. */
+const MAX_START_MS = 5000;
 
 /** How often files are looked at that somebody keeps writing. */
 const MAX_ATTEMPTS = 5;
@@ -33,6 +37,8 @@ export type { Backup };
 interface RunningWork {
   /** The command, or what a tool was asked for; empty before it begins. */
   asked: string;
+  /** Not before it begins, and not when it has only left a server running: then a sync service may have changed files. */
+  isAtWork: boolean;
   /** Since it began. */
   backups: Backup[];
 }
@@ -40,6 +46,7 @@ interface RunningWork {
 interface Snapshot {
   take: (asked: string) => Promise<LookForLosses>;
   prepare: () => void;
+  started: Promise<void>;
 }
 
 let snapshot: Snapshot | undefined;
@@ -52,6 +59,11 @@ export const snapshotNotes = async (asked = ''): Promise<LookForLosses | undefin
 
 /** Reads the files ahead, while a model still writes its command: in a large vault the first snapshot takes seconds. */
 export const prepareSnapshot = (): void => snapshot?.prepare();
+
+/** Resolves when the conversations are back that a command had deleted while the program was killed. */
+export const conversationsAreBack = async (): Promise<void> => {
+  if (snapshot) await endsWithin(MAX_START_MS, snapshot.started);
+};
 
 /**
  * Vault service: the snapshot for the commands of the agent. It lies outside the vault, where no sync service uploads it,
@@ -84,12 +96,14 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
     enqueue(async () => {
       if (isClosed) throw new Error('The vault has been closed');
       const named = [...commands].flatMap(({ asked }) => namedOwnFiles(asked));
+      const isAtWork = [...commands].some((command) => command.isAtWork);
       if (ended) commands.delete(ended);
       thread ??= startThread<SnapshotTasks>(scriptUrl, place, 'The snapshot of the notes has been closed');
       try {
         for (let attempt = 1, isDone = false; !isDone; attempt++) {
           await thread.ask('look');
-          const found = await thread.ask('update', commands.size > 0, named, attempt === MAX_ATTEMPTS);
+          const isLastAttempt = attempt === MAX_ATTEMPTS;
+          const found = await thread.ask('update', commands.size > 0, { named, isAtWork, isLastAttempt });
           noteBackups(found.backups, ended);
           isDone = found.isDone || commands.size > 0;
         }
@@ -104,7 +118,7 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
   const updateAlone = () => update().catch(() => {}); // it is in the log
 
   const take = async (asked: string): Promise<LookForLosses> => {
-    const command: RunningWork = { asked: '', backups: [] };
+    const command: RunningWork = { asked: '', isAtWork: false, backups: [] };
     commands.add(command);
     try {
       await update();
@@ -112,11 +126,12 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
       commands.delete(command);
       throw error;
     }
-    command.asked = asked;
+    Object.assign(command, { asked, isAtWork: true });
     command.backups.length = 0; // it has not begun before
     watchConversations();
     return async (hasEnded) => {
       await update(hasEnded ? command : undefined);
+      command.isAtWork = false;
       return command.backups;
     };
   };
@@ -151,18 +166,17 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
     watcher?.on('error', () => {});
   };
 
-  void enqueue(async () => {
-    await removeOldSnapshots(root);
-    findMovedSnapshot(root, place);
-  });
   /** Stands for a command of the last start, which may have left processes that still write. */
-  const earlier: RunningWork = { asked: '', backups: [] };
-  void enqueue(() => {
-    if (!existsSync(place.mark)) return;
+  const earlier: RunningWork = { asked: '', isAtWork: true, backups: [] };
+  const putBack = async () => {
+    await enqueue(() => removeOldSnapshots(root));
+    findMovedSnapshot(root, place);
+    if (!existsSync(place.mark) || isClosed) return;
     commands.add(earlier);
-    void updateAlone();
-  });
-  snapshot = { take, prepare: () => void (thread ?? updateAlone()) };
+    await updateAlone();
+    earlier.isAtWork = false;
+  };
+  snapshot = { take, prepare: () => void (thread ?? updateAlone()), started: putBack() };
   return async () => {
     snapshot = undefined;
     await enqueue(() => commands.delete(earlier));

@@ -30,7 +30,7 @@ export interface Circumstances {
   links: string;
   /** What the commands name below `.marigrove`, as the beginnings of paths; "" for the folder itself. */
   named: readonly string[];
-  /** Somebody has pulled meanwhile: what git has changed or deleted, another computer has. */
+  /** Somebody has pulled meanwhile, or a sync service was at work: what was changed or deleted, another computer has. */
   hasPulled: boolean;
   /** When the command had not begun yet. */
   since: number;

@@ -48,6 +48,15 @@ export interface Backup {
   bytes: number;
 }
 
+/** What has been at work since the last look. */
+export interface WorkSince {
+  /** What the commands name in `.marigrove`. */
+  named: readonly string[];
+  /** Whether one was, and not only a server that it has left running. */
+  isAtWork: boolean;
+  isLastAttempt: boolean;
+}
+
 /** The changes since the last look, before it is decided what becomes of them. */
 interface Findings {
   lookedAt: number;
@@ -106,19 +115,18 @@ const tasks = {
 
   /**
    * Brings the snapshot up to date. If a command was running, the program's own files are put back first, and what no file
-   * holds any more is backed up; returns where. `isNextRunning` tells whether one runs from now on, and `named` what the
-   * commands name in `.marigrove`. Has to be repeated when it is not done, because somebody is writing the same files.
+   * holds any more is backed up; returns where. `isNextRunning` tells whether one runs from now on. Has to be repeated when it
+   * is not done, because somebody is writing the same files.
    */
-  update: (isNextRunning: boolean, named: readonly string[], isLastAttempt: boolean) =>
+  update: (isNextRunning: boolean, work: WorkSince) =>
     enqueue(async (): Promise<{ backups: Backup[]; isDone: boolean }> => {
       if (!findings || !store) return { backups: [], isDone: true };
       const found = findings;
       findings = undefined;
       const snapshot = store;
       const hasChanges = found.changed.size + found.gone.length > 0;
-      const work = () =>
-        hasChanges ? takeIn(snapshot, found, named, isLastAttempt) : { backups: [], isDone: true };
-      const result = await withRoom(work, () => [...found.changed.keys()], folder);
+      const takeChanges = () => (hasChanges ? takeIn(snapshot, found, work) : { backups: [], isDone: true });
+      const result = await withRoom(takeChanges, () => [...found.changed.keys()], folder);
       lastLookAt = found.lookedAt;
       isAfterKill = false;
       const isRunning = isNextRunning || !result.isDone;
@@ -200,12 +208,11 @@ async function withRoom<Result>(
 async function takeIn(
   snapshot: SnapshotStore,
   { changed, gone }: Findings,
-  named: readonly string[],
-  isLastAttempt: boolean,
+  { named, isAtWork, isLastAttempt }: WorkSince,
 ): Promise<{ backups: Backup[]; isDone: boolean }> {
   const outcomes = new Map<string, Outcome>();
   if (isCommandRunning) {
-    const hasPulled = hasPulledSince(lastLookAt, vault);
+    const hasPulled = !isAtWork || hasPulledSince(lastLookAt, vault);
     const around = { vault, links, named, hasPulled, since: lastLookAt, isAfterKill };
     for (const path of [...changed.keys(), ...gone]) {
       if (kindOf(path) === 'person' || !files.has(path)) continue;
