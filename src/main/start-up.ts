@@ -33,12 +33,11 @@ import { closePetWindow, initPetWindow } from './pet/pet-window';
 import { registerScheduleHandlers } from './schedule/handlers';
 import { startScheduleService } from './schedule/schedule-service';
 import { activeChatRuns } from './sessions/active-chat-runs';
-import { runAutoArchive } from './sessions/auto-archive';
 import { registerConversationHandlers } from './sessions/handlers';
 import { migrateToJSonlOnly } from './sessions/older-stores';
 import { registerSessionHandlers } from './sessions/session-handlers';
 import { startSessions } from './sessions/session-system';
-import { getAutoArchiveDays, getStoredVaultPath } from './settings/config-store';
+import { getStoredVaultPath } from './settings/config-store';
 import { registerCoreHandlers } from './settings/core-handlers';
 import { registerIncubationHandlers, registerSkillHandlers } from './skills/handlers';
 import { forceSyncPresetSkills, startPresetSkills } from './skills/preset-skill-service';
@@ -65,8 +64,6 @@ import { updateTitleBarOverlay } from './window/title-bar';
 import { createTray, openQuickCapture, showMainWindow } from './window/tray';
 
 const QUICK_CAPTURE = '--quick-capture';
-/** In a large vault it takes seconds, which the window needs for itself at first. */
-const ARCHIVE_AFTER_START_MS = 10_000;
 
 /** Everything that belongs to the open vault, in the order in which it starts; it stops in reverse order. */
 export const VAULT_SERVICES: readonly VaultService[] = [
@@ -203,11 +200,6 @@ export async function answer(window: DesktopWindow, channel: string, args: unkno
 function migrateAndCleanUp(): void {
   migrateLegacyTTSConfig().catch((error) => log.scope('tts/migration').error('Migration failed:', error));
   migrateToJSonlOnly();
-  const archive = () =>
-    runAutoArchive(getAutoArchiveDays()).catch((error) =>
-      log.scope('auto-archive').debug('Startup auto-archive failed', { err: String(error) }),
-    );
-  setTimeout(() => void archive(), ARCHIVE_AFTER_START_MS).unref();
 }
 
 /** Called when the program is started a second time, or by a shortcut; `args` may ask for the quick capture. */

@@ -31,8 +31,6 @@ test('every typed getter replaces invalid values, but does not change them on di
     ['disabledBuiltinTools', ['bash', 3], config.getDisabledBuiltinTools, ['bash']],
     ['disabledBuiltinTools', 'bash', config.getDisabledBuiltinTools, []],
     ['autoCompactTokenThreshold', '5000', config.getAutoCompactTokenThreshold, 100_000],
-    ['autoArchiveDays', 0, config.getAutoArchiveDays, 0],
-    ['autoArchiveDays', undefined, config.getAutoArchiveDays, 30],
     ['goal', { enabled: false }, config.getGoalSettings, { enabled: false }],
     ['goal', 3, config.getGoalSettings, DEFAULT_GOAL_SETTINGS],
     ['models', undefined, config.getModels, []],

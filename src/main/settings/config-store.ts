@@ -1,5 +1,4 @@
 import {
-  DEFAULT_AUTO_ARCHIVE_DAYS,
   DEFAULT_AUTO_COMPACT_TOKEN_THRESHOLD,
   DEFAULT_GOAL_SETTINGS,
   DEFAULT_IMAGE_GEN_CONFIG,
@@ -78,9 +77,6 @@ export const getAutoCompactTokenThreshold = (): number =>
   numberOr(getConfig('autoCompactTokenThreshold'), DEFAULT_AUTO_COMPACT_TOKEN_THRESHOLD);
 export const setAutoCompactTokenThreshold = (tokens: number): void =>
   setConfig('autoCompactTokenThreshold', tokens);
-
-export const getAutoArchiveDays = (): number =>
-  numberOr(getConfig('autoArchiveDays'), DEFAULT_AUTO_ARCHIVE_DAYS);
 
 /** A stored record is returned as it is, without defaults for missing fields. */
 export function getGoalSettings(): GoalSettings {

@@ -107,7 +107,7 @@ test('tags are added once, and a refusal changes nothing', async () => {
 });
 
 test.each([
-  [null, 0],
+  [null, 1],
   [0, 0],
   [30, 1],
 ])('with %j days for the archive it is asked %i times', async (days, times) => {

@@ -1,7 +1,9 @@
 import { create } from 'zustand';
 
+import { DEFAULT_AUTO_ARCHIVE_DAYS } from '../../../../shared/default-settings';
 import { startAgeing, type Stopwatch } from '../../../../shared/stopwatch';
 import type { ConversationFolder, ConversationSummary } from '../../../../shared/types/conversations';
+import { numberOr } from '../../../../shared/values';
 import { changeConversation, closeConversation, getConversation, getShownId } from './open-conversations';
 import { forgetFolder, newConversation, reloadConversation } from './switch-conversation';
 
@@ -100,8 +102,8 @@ export async function loadFolders(): Promise<void> {
 
 /** Archives conversations that were not used for the number of days in the settings. */
 export async function runAutoArchive(): Promise<void> {
-  const days = await window.api.getConfig('autoArchiveDays');
-  if (typeof days !== 'number' || days <= 0) return;
+  const days = numberOr(await window.api.getConfig('autoArchiveDays'), DEFAULT_AUTO_ARCHIVE_DAYS);
+  if (days <= 0) return;
   const { archived } = await window.api.conversationAutoArchive(days);
   if (archived > 0) await loadConversations();
 }

@@ -1,6 +1,5 @@
 import { findAIError } from '../../../../../shared/ai-errors';
 import { findTool } from '../../../../../shared/built-in-tools';
-import { describeFailure } from '../../../../../shared/describe-failure';
 import { findFailure } from '../../../../../shared/failures';
 import { useLanguage, useText } from '../../../lib/language';
 import { parseRecord, shownText } from '../../../lib/read-result';
@@ -16,6 +15,7 @@ import { QueryResult, type QueryTab } from './results/QueryResult';
 import { TTSResult } from './results/TTSResult';
 import { WebSearchResult } from './results/WebSearchResult';
 import { BashLiveOutput } from './shell/BashLiveOutput';
+import { sayFailedCall } from './tool-status';
 import { TOOL_TEXT } from './tool-texts';
 import type { ToolCallCardProps } from './ToolCallCard';
 
@@ -45,7 +45,7 @@ export function ToolCallBody(props: ToolCallBodyProps) {
   // Of a call that was refused or has ended early there is a sentence of ours, and no answer of the tool.
   const sentence = status === 'error' && result && !parseRecord(result) ? result : '';
   const isOurs = findAIError(sentence) ?? findFailure(sentence);
-  const said = isOurs && describeFailure(sentence, language);
+  const said = isOurs && sayFailedCall(sentence, language);
   return (
     <div className="tool-card-body">
       {said ? <PlainCall name={name} args={args} result={said} /> : renderBody(props)}
@@ -86,8 +86,8 @@ function renderBody({ name, args, result, status, queryTab, onQueryTabChange, ..
 
 function PlainCall({ name, args, result }: Pick<ToolCallBodyProps, 'name' | 'args' | 'result'>) {
   const language = useLanguage();
-  const error = findTool(name) && shownText(parseRecord(result)?.error); // other tools may send more beside it
-  const answer = error ? describeFailure(error, language) : result;
+  const hasError = findTool(name) && shownText(parseRecord(result)?.error); // other tools may send more beside it
+  const answer = result && hasError ? sayFailedCall(result, language) : result;
   return (
     <>
       <RawText className="whitespace-pre">{args}</RawText>
