@@ -65,6 +65,7 @@ export const MessageBubble = memo(function MessageBubble({
         <MessagePartView
           {...reading}
           part={part}
+          siblings={role === 'user' ? parts : undefined}
           messageId={id}
           role={role}
           isStreaming={isGrowingAt(originalIndex)}

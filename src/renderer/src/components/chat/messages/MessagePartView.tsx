@@ -27,6 +27,8 @@ export interface ReadingProps {
 
 interface MessagePartViewProps extends ReadingProps {
   part: MessagePart;
+  /** All parts of the message, which a text of the person needs; absent in an answer, where they change all the time. */
+  siblings?: MessagePart[];
   messageId: string;
   role: ChatMessage['role'];
   /** More of it is still to come. */
@@ -36,6 +38,7 @@ interface MessagePartViewProps extends ReadingProps {
 
 export const MessagePartView = memo(function MessagePartView({
   part,
+  siblings = [part],
   messageId,
   role,
   isStreaming,
@@ -47,7 +50,7 @@ export const MessagePartView = memo(function MessagePartView({
 }: MessagePartViewProps) {
   switch (part.type) {
     case 'text':
-      if (role === 'user') return <UserTextContent text={part.text} />;
+      if (role === 'user') return <UserTextContent text={part.text} parts={siblings} />;
       return (
         <>
           <MarkdownRenderer

@@ -1,7 +1,7 @@
 import { render, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 
-import { processTextWithWiki, readWikiLink } from './inline-text';
+import { drawSentText, processTextWithWiki, readWikiLink } from './inline-text';
 
 const drawn = (text: string) => render(<>{processTextWithWiki(text, () => {})}</>).container.innerHTML;
 const plain = (html: string) =>
@@ -39,4 +39,17 @@ test('a wiki link asks for its note, and stays as written where nobody could ope
   expect(open.mock.calls).toEqual([['Plan', 'Today']]);
   render(<p>{processTextWithWiki('[[Other]]')}</p>);
   expect(screen.getByText('[[Other]]')).toBeTruthy();
+});
+
+test.each([
+  ['read @Kitchen plan first', 'read {mention @Kitchen plan} first'],
+  ['@Kitchen plan B, @Kitchen planning', '{mention @Kitchen plan B}, {mention @Kitchen} planning'],
+  [
+    '看看@旅行：京都 (2026) 吧，再用@web_search 查',
+    '看看{mention @旅行：京都 (2026)} 吧，再用{mention @web_search} 查',
+  ],
+  ['问张三@李四，me@Kitchen plan', '问张三@李四，me@Kitchen plan'],
+])('a sent %j is drawn as %j', (text, expected) => {
+  const notes = ['Kitchen plan', 'Kitchen plan B', '旅行：京都 (2026)'];
+  expect(plain(render(<>{drawSentText(text, notes)}</>).container.innerHTML)).toBe(expected);
 });

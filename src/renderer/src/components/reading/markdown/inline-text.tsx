@@ -24,7 +24,7 @@ export const processHighlightChildren = (children: ReactNode, onWikiLinkClick?: 
 /** Without a handler wiki links stay as they are written. */
 export function processTextWithWiki(text: string, onWikiLinkClick?: WikiLinkHandler): ReactNode {
   const pieces = onWikiLinkClick ? splitWikiLinks(text, onWikiLinkClick) : [text];
-  const drawn = inTexts(inTexts(pieces, splitHighlight), splitInlineChips);
+  const drawn = inTexts(inTexts(pieces, splitHighlight), (piece) => splitInlineChips(piece));
   if (drawn.length === 1) return drawn[0];
   return drawn.map((piece, index) => <Fragment key={index}>{piece}</Fragment>);
 }
@@ -66,8 +66,29 @@ export function WikiLink({ link, onOpen }: WikiLinkProps) {
 export const splitHighlight = (text: string): ReactNode[] =>
   splitText(text, HIGHLIGHT_RE, ([, marked]) => <mark className="mark">{marked}</mark>);
 
-export const splitInlineChips = (text: string): ReactNode[] =>
-  splitText(text, INLINE_CHIP_RE, ([chip]) => (
+/**
+ * The text of a sent message: highlights and chips. The notes that went along are known by their names, which may have
+ * blanks and other marks. In a script without blanks a name may also begin right behind a letter.
+ */
+export const drawSentText = (text: string, notes: string[]): ReactNode =>
+  inTexts(splitHighlight(text), (piece) => splitInlineChips(piece, sentChips(notes))).map((piece, index) => (
+    <Fragment key={index}>{piece}</Fragment>
+  ));
+
+function sentChips(notes: string[]): RegExp {
+  const names = notes
+    .toSorted((a, b) => b.length - a.length) // "Plan B" before "Plan"
+    .map((name) => name.replace(/[^\p{L}\p{N}]/gu, (mark) => `\\u{${mark.codePointAt(0)?.toString(16)}}`));
+  const known = `(?<![\\p{Script=Latin}\\p{M}\\d])@(?:${names.join('|')})(?![\\p{Script=Latin}\\p{M}\\d])`;
+  const behindLetter = '(?<=[\\u3001-\\u9fff\\uff00-\\uffef])@[A-Za-z][\\w-]*';
+  return new RegExp(
+    [...(notes.length > 0 ? [known] : []), INLINE_CHIP_RE.source, behindLetter].join('|'),
+    'gu',
+  );
+}
+
+export const splitInlineChips = (text: string, chips = INLINE_CHIP_RE): ReactNode[] =>
+  splitText(text, chips, ([chip]) => (
     <span
       className="inline-chip"
       data-kind={chip.startsWith('/') ? 'skill' : chip.startsWith('@') ? 'mention' : 'tool'}
