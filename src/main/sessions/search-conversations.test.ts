@@ -5,11 +5,14 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 
 import { setVaultPath } from '../vault/current-vault';
+import { openConversation } from './open-sessions';
 import { searchConversations } from './search-conversations';
 import { MarigroveSessionManager } from './session-manager';
 
 const vault = mkdtempSync(join(tmpdir(), 'vault-'));
 setVaultPath(vault);
+
+const messageId = expect.any(String) as string;
 
 /** Creates a conversation whose file has the given modification time, in seconds. */
 async function talk(second: number, title: string, ...said: string[]): Promise<void> {
@@ -26,7 +29,7 @@ async function talk(second: number, title: string, ...said: string[]): Promise<v
   utimesSync(session.getSessionFile(), second, second);
 }
 
-test('a search reads the newest conversations first and shows where the text stands', async () => {
+test('a search lists matching titles first, then the newest conversations, and shows where the text stands', async () => {
   const long = `${'a'.repeat(40)} Garden ${'b'.repeat(60)}`;
   await talk(1, 'Oldest garden', 'garden one', 'garden two', 'garden three');
   await talk(2, 'Middle', '0123456789 GARDEN');
@@ -39,14 +42,34 @@ test('a search reads the newest conversations first and shows where the text sta
       1000,
       [
         { role: 'title', excerpt: 'Oldest garden' },
-        { role: 'user', excerpt: 'garden one' },
-        { role: 'user', excerpt: 'garden two' },
+        { role: 'user', excerpt: 'garden one', messageId },
+        { role: 'user', excerpt: 'garden two', messageId },
       ],
     ],
-    ['Newest', 3000, [{ role: 'user', excerpt: `...${'a'.repeat(29)} Garden ${'b'.repeat(49)}...` }]],
-    ['Middle', 2000, [{ role: 'user', excerpt: '0123456789 GARDEN' }]],
+    [
+      'Newest',
+      3000,
+      [{ role: 'user', excerpt: `...${'a'.repeat(29)} Garden ${'b'.repeat(49)}...`, messageId }],
+    ],
+    ['Middle', 2000, [{ role: 'user', excerpt: '0123456789 GARDEN', messageId }]],
   ]);
-  expect((await searchConversations('garden', 1)).map(({ title }) => title)).toEqual(['Newest']);
+  // A title counts also when newer conversations would fill the list.
+  expect((await searchConversations('garden', 1)).map(({ title }) => title)).toEqual(['Oldest garden']);
+});
+
+test('words that stand nowhere together are found in one title or message', async () => {
+  const found = await searchConversations('two garden');
+  expect(found.map(({ title, matches }) => [title, matches])).toEqual([
+    ['Oldest garden', [{ role: 'user', excerpt: 'garden two', messageId }]],
+  ]);
+  expect((await searchConversations('garden oldest'))[0]?.matches[0]?.role).toBe('title');
+  expect(await searchConversations('0123456789 lantern')).toEqual([]); // in two messages
+});
+
+test('a match names the message that shows it', async () => {
+  const [result] = await searchConversations('hidden lantern', 1);
+  const { messages } = (await openConversation(result!.id, vault)).toConversation();
+  expect(result!.matches[0]!.messageId).toBe(messages.find(({ role }) => role === 'assistant')!.id);
 });
 
 test.each([
@@ -66,7 +89,7 @@ test.each([
 
 test('of what a tool has answered, a search shows the texts and not the JSON', async () => {
   const found = async (query: string) => (await searchConversations(query, 1))[0]?.matches;
-  expect(await found('"ships')).toEqual([{ role: 'toolResult', excerpt: 'Sea.md\nTwo\n"ships"' }]);
+  expect(await found('"ships')).toEqual([{ role: 'toolResult', excerpt: 'Sea.md\nTwo\n"ships"', messageId }]);
   expect(await found('lines')).toBeUndefined();
 });
 

@@ -6,7 +6,7 @@ import { createPacer } from '../../platform/threads';
 import type { ConversationSearchResult } from '../../shared/types/conversations';
 import { isRecord, textList, textOr, tryTo } from '../../shared/values';
 import { log } from '../logging/logger';
-import { summarizeSessions } from './conversation-list';
+import { type SummarizedSession, summarizeSessions } from './conversation-list';
 
 const logger = log.scope('search-full');
 
@@ -20,23 +20,43 @@ type Match = ConversationSearchResult['matches'][number];
 let newestSearch = 0;
 
 /**
- * Full-text search through the conversations, the newest first, until `limit` of them match. Case-insensitive. A newer
- * search cancels the older one, which then answers with what it has found: somebody who types asks again at each pause.
+ * Full-text search through the conversations: first those with a matching title, then the newest, until `limit` of them
+ * match. Case-insensitive. Where the text stands nowhere, it finds the titles and messages that hold all its words. A
+ * newer search cancels the older one, which then answers with what it has found: somebody who types asks again at each
+ * pause.
  */
 export async function searchConversations(query: string, limit = 20): Promise<ConversationSearchResult[]> {
-  if (!query.trim()) return [];
+  const text = query.toLowerCase();
+  const words = text.split(/\s+/).filter(Boolean);
+  if (words.length === 0) return [];
   const search = ++newestSearch;
+  const isOutdated = () => search !== newestSearch;
+  const sessions = await summarizeSessions();
+  const found = await searchSessions(sessions, [text], limit, isOutdated);
+  return found.length > 0 || words.length === 1 ? found : searchSessions(sessions, words, limit, isOutdated);
+}
+
+/** Finds the conversations in which a title or a message holds all of these texts. */
+async function searchSessions(
+  sessions: SummarizedSession[],
+  texts: string[],
+  limit: number,
+  isOutdated: () => boolean,
+): Promise<ConversationSearchResult[]> {
   const pause = createPacer();
   const found: ConversationSearchResult[] = [];
-  const sessions = (await summarizeSessions()).sort((a, b) => b.modifiedAt - a.modifiedAt);
-  const mayHold = fileFilter(query);
-  for (const { path, modifiedAt } of sessions) {
+  const titled = new Set(sessions.filter(({ summary }) => holdsAll(summary.name || UNTITLED, texts)));
+  const ordered = sessions.toSorted(
+    (a, b) => Number(titled.has(b)) - Number(titled.has(a)) || b.modifiedAt - a.modifiedAt,
+  );
+  const filters = texts.map(fileFilter);
+  for (const { path, modifiedAt } of ordered) {
     await pause();
-    if (found.length >= limit || search !== newestSearch) break;
+    if (found.length >= limit || isOutdated()) break;
     try {
       const bytes = readFileSync(path); // takes a quarter of the time of the promise for a thousand small files
-      if (!mayHold(bytes)) continue;
-      const result = await searchConversation(bytes, query.toLowerCase(), pause);
+      if (!filters.every((mayHold) => mayHold(bytes))) continue;
+      const result = await searchConversation(bytes, texts, pause);
       if (result.matches.length > 0) found.push({ ...result, updatedAt: modifiedAt });
     } catch (error) {
       logger.debug('Skipping damaged session file', basename(path), error);
@@ -71,28 +91,38 @@ function fileFilter(query: string): (bytes: Buffer) => boolean {
 /** Other programs may write letters beyond ASCII this way. */
 const ESCAPED_LETTER = /\\u(?!00[01])/;
 
+const holdsAll = (text: string, texts: string[]): boolean => {
+  const lowerCase = text.toLowerCase();
+  return texts.every((one) => lowerCase.includes(one));
+};
+
 async function searchConversation(
   bytes: Buffer,
-  query: string,
+  texts: string[],
   pause: () => Promise<void> | undefined,
 ): Promise<Omit<ConversationSearchResult, 'updatedAt'>> {
   let id = '';
   let title = UNTITLED;
   const matches: Match[] = [];
+  let answer: [start: number, end: number] | undefined;
   for (const [start, end] of lineRanges(bytes)) {
     await pause();
-    const isMessage = roleAtGlance(bytes, start, end) !== undefined;
+    const role = roleAtGlance(bytes, start, end);
+    const isMessage = role !== undefined;
+    if (role === 'assistant') answer = [start, end];
     if (isMessage && matches.length === MAX_MATCHES) continue;
     const text = bytes.toString('utf8', start, end);
-    if (isMessage && !mayContain(text, query)) continue;
+    if (isMessage && !texts.every((one) => mayContain(text, one))) continue;
     const line = parseLine(text);
     if (line?.type === 'session') id = textOr(line.id, '');
     if (line?.type === 'session_info') title = textOr(line.name, '') || UNTITLED;
     if (line?.type !== 'message' || !isRecord(line.message) || matches.length === MAX_MATCHES) continue;
-    const excerpt = excerptAround(textOf(line.message), query);
-    if (excerpt !== undefined) matches.push({ role: textOr(line.message.role, ''), excerpt });
+    const excerpt = excerptAround(textOf(line.message), texts);
+    if (excerpt === undefined) continue;
+    const shownIn = role === 'toolResult' && answer ? parseLine(bytes.toString('utf8', ...answer)) : line;
+    matches.push({ role: textOr(line.message.role, ''), excerpt, messageId: textOr(shownIn?.id, '') });
   }
-  if (title.toLowerCase().includes(query)) matches.unshift({ role: 'title', excerpt: title });
+  if (holdsAll(title, texts)) matches.unshift({ role: 'title', excerpt: title });
   return { id, title, matches: matches.slice(0, MAX_MATCHES) };
 }
 
@@ -102,11 +132,14 @@ function mayContain(line: string, query: string): boolean {
   return !isUnescaped || line.toLowerCase().includes(query);
 }
 
-function excerptAround(text: string, query: string): string | undefined {
-  const position = text.toLowerCase().indexOf(query);
+/** Around the first of these texts; undefined when one is missing. */
+function excerptAround(text: string, texts: string[]): string | undefined {
+  const lowerCase = text.toLowerCase();
+  const places = texts.map((one) => [lowerCase.indexOf(one), one.length] as const);
+  const [position, length] = places.reduce((first, place) => (place[0] < first[0] ? place : first));
   if (position < 0) return undefined;
   const start = Math.max(0, position - CONTEXT_BEFORE);
-  const end = Math.min(text.length, position + query.length + CONTEXT_AFTER);
+  const end = Math.min(text.length, position + length + CONTEXT_AFTER);
   return `${start > 0 ? '...' : ''}${text.slice(start, end)}${end < text.length ? '...' : ''}`;
 }
 

@@ -97,7 +97,14 @@ export interface ConversationSearchResult {
   title: string;
   updatedAt: number;
   /** At most three; the role is that of a stored message, or "title". */
-  matches: { role: string; excerpt: string }[];
+  matches: FoundMessage[];
+}
+
+export interface FoundMessage {
+  role: string;
+  excerpt: string;
+  /** The message that shows the text: for a tool's result that of its call. Absent for a title. */
+  messageId?: string;
 }
 
 export interface TagCount {

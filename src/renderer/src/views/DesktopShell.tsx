@@ -31,6 +31,7 @@ import { ModelEditDialog } from '../components/settings/models/ModelEditDialog';
 import { ModelFetchDialog } from '../components/settings/models/ModelFetchDialog';
 import { ProviderEditDialog } from '../components/settings/providers/ProviderEditDialog';
 import { ChatSkeleton, LoadingScreen } from '../components/ui/Skeleton';
+import type { FoundText } from '../hooks/chat/open-conversations';
 import { followQueuedSends } from '../hooks/chat/queued-sends';
 import { followSubagents } from '../hooks/chat/useSubagentStream';
 import { useCloudAuth } from '../hooks/useCloudAuth';
@@ -125,6 +126,7 @@ export function DesktopShell() {
   const [activeTab, setActiveTab] = useState(FIRST_TAB);
   const shownTab = useDeferredValue(activeTab); // the last view stays until the next one has been fetched
   const [pendingConversationId, setPendingConversationId] = useState<string | null>(null);
+  const [pendingFoundText, setPendingFoundText] = useState<FoundText>();
   const aiConfig = useMemo(() => {
     const { providerId = '', modelId = '' } = selectedModel ?? {};
     return { providerId, modelId, language };
@@ -189,9 +191,10 @@ export function DesktopShell() {
     return () => window.removeEventListener('keydown', takeKey);
   }, [isWorking]);
 
-  const openConversation = (id: string) => {
+  const openConversation = (id: string, found?: FoundText) => {
     setActiveTab('chat');
     setPendingConversationId(id);
+    setPendingFoundText(found);
   };
   // The wizard promises to overwrite nothing when it is run again.
   const defaultModel = models.find(({ id }) => id === defaultModelId);
@@ -225,6 +228,7 @@ export function DesktopShell() {
         onOpenSettings={() => setActiveTab('settings')}
         onEditModel={dialogs.handleEditModel}
         pendingSwitchConversationId={pendingConversationId}
+        pendingFoundText={pendingFoundText}
         onSwitchConversationConsumed={() => setPendingConversationId(null)}
         conversationPreviewLines={settings.conversationPreviewLines}
       />

@@ -2,7 +2,8 @@ import { Clock, MessageSquare, Search, X } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
 
 import { sayTitle } from '../../../../shared/placeholder-titles';
-import type { ConversationSearchResult } from '../../../../shared/types/conversations';
+import type { ConversationSearchResult, FoundMessage } from '../../../../shared/types/conversations';
+import type { FoundText } from '../../hooks/chat/open-conversations';
 import { useConversationSearch } from '../../hooks/useConversationSearch';
 import { useNow } from '../../hooks/useNow';
 import { classNames } from '../../lib/class-names';
@@ -37,7 +38,8 @@ const TEXT = { en, zh };
 interface GlobalSearchModalProps {
   open: boolean;
   onClose: () => void;
-  onSelectConversation: (id: string) => void;
+  /** With the message that was found, unless the conversation was found by its title. */
+  onSelectConversation: (id: string, found?: FoundText) => void;
 }
 
 /** The search dialog: finds a conversation by its title or by the text of its messages. */
@@ -70,9 +72,10 @@ function ConversationSearch({ onClose, onSelectConversation }: Omit<GlobalSearch
   /** The query for which Enter was pressed before its results had arrived. */
   const [awaited, setAwaited] = useState<string>();
 
-  const pick = (result: ConversationSearchResult | undefined) => {
+  const pick = (result: ConversationSearchResult | undefined, match = result?.matches[0]) => {
     if (!result) return;
-    onSelectConversation(result.id);
+    if (match?.messageId) onSelectConversation(result.id, { messageId: match.messageId, text: query });
+    else onSelectConversation(result.id);
     onClose();
   };
   const pickFirst = useEffectEvent(() => pick(results[0]));
@@ -146,7 +149,7 @@ function ConversationSearch({ onClose, onSelectConversation }: Omit<GlobalSearch
               result={result}
               isHighlighted={place === highlighted}
               onHighlight={() => setHighlighted(place)}
-              onPick={() => pick(result)}
+              onPick={(match) => pick(result, match)}
             />
           ))
         )}
@@ -162,7 +165,8 @@ interface ResultRowProps {
   result: ConversationSearchResult;
   isHighlighted: boolean;
   onHighlight: () => void;
-  onPick: () => void;
+  /** With a message when its excerpt was clicked. */
+  onPick: (match?: FoundMessage) => void;
 }
 
 function ResultRow({ result, isHighlighted, onHighlight, onPick }: ResultRowProps) {
@@ -180,7 +184,7 @@ function ResultRow({ result, isHighlighted, onHighlight, onPick }: ResultRowProp
       role="option"
       aria-selected={isHighlighted}
       onMouseMove={isHighlighted ? undefined : onHighlight}
-      onClick={onPick}
+      onClick={() => onPick()}
       className={classNames('rounded-md px-3 py-2', isHighlighted && 'bg-accent text-accent-foreground')}
     >
       <div className="flex items-center gap-2.5">
@@ -193,9 +197,16 @@ function ResultRow({ result, isHighlighted, onHighlight, onPick }: ResultRowProp
           {relativeDay(result.updatedAt, language, now)}
         </span>
       </div>
-      {excerpts.map(({ excerpt }, place) => (
-        <p key={place} className="mt-0.5 truncate pl-6.5 text-sm text-muted-foreground">
-          {excerpt}
+      {excerpts.map((match, place) => (
+        <p
+          key={place}
+          className="mt-0.5 truncate pl-6.5 text-sm text-muted-foreground"
+          onClick={(event) => {
+            event.stopPropagation();
+            onPick(match);
+          }}
+        >
+          {match.excerpt}
         </p>
       ))}
     </div>

@@ -16,6 +16,8 @@ export interface OpenConversation {
   isBehind: boolean;
   /** The person's choice for the last message. */
   chosenModelId?: string;
+  /** Is scrolled into view once. */
+  found?: FoundText;
   compactResult: CompactResult | null;
   activeCanvas: ActiveCanvas | null;
   /** A counter that is incremented when the agent has changed the canvas. */
@@ -25,6 +27,12 @@ export interface OpenConversation {
 export interface ActiveCanvas {
   identifier: string;
   conversationId: string;
+}
+
+/** A message that the person has searched for, and the words. */
+export interface FoundText {
+  messageId: string;
+  text: string;
 }
 
 interface OpenConversations {

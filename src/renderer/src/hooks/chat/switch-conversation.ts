@@ -14,6 +14,7 @@ import {
 } from './last-active-conversation';
 import {
   type ActiveCanvas,
+  type FoundText,
   changeConversation,
   getConversation,
   getMessages,
@@ -92,12 +93,16 @@ async function startSession(started: Draft): Promise<NewSession | null> {
   return { id, folderId: started.folderId };
 }
 
-/** Opens a stored conversation, together with the answer that is still streaming into it. */
-export async function switchConversation(id: string): Promise<void> {
+/**
+ * Opens a stored conversation, together with the answer that is still streaming into it, at its end or at the message that
+ * was found.
+ */
+export async function switchConversation(id: string, found?: FoundText): Promise<void> {
   const thisSwitch = ++latestSwitch;
   const isLatest = () => thisSwitch === latestSwitch;
 
-  const stored = await readConversation(id, id === getShownId() ? undefined : INITIAL_MESSAGES);
+  const isLoadedWhole = found !== undefined || id === getShownId();
+  const stored = await readConversation(id, isLoadedWhole ? undefined : INITIAL_MESSAGES);
   if (!isLatest()) return;
   if (!stored) return;
   const open = getConversation(id);
@@ -111,6 +116,7 @@ export async function switchConversation(id: string): Promise<void> {
     // A file from before `chosenModelId` does not tell whether the person chose its last model.
     showModelChoice(id, open?.chosenModelId ?? stored.chosenModelId ?? stored.lastModelId ?? '');
   }
+  changeConversation(id, { found });
   showConversation(id);
   writeLastActiveConversationId(id);
 
@@ -122,7 +128,7 @@ export async function switchConversation(id: string): Promise<void> {
   });
   const activeCanvas = await findDraftCanvas(id).catch(() => null);
   changeConversation(id, { activeCanvas });
-  if (!isAhead && stored.messages.length === INITIAL_MESSAGES) await addEarlierMessages(id);
+  if (!isAhead && !isLoadedWhole && stored.messages.length === INITIAL_MESSAGES) await addEarlierMessages(id);
 }
 
 /** One that is not there is still remembered: its vault may have been renamed, or not be the open one. */

@@ -4,7 +4,7 @@ import { MessageList, type MessageListProps } from './MessageList';
 
 type ConversationMessagesProps = Omit<
   MessageListProps,
-  'conversationId' | 'messages' | 'status' | 'compactResult' | 'messageDeliverables'
+  'conversationId' | 'messages' | 'status' | 'found' | 'compactResult' | 'messageDeliverables'
 >;
 
 /**
@@ -17,6 +17,7 @@ export const ConversationMessages = (props: ConversationMessagesProps) => (
     conversationId={useShownId()}
     messages={useMessages()}
     status={useShownConversation(({ status }) => status)}
+    found={useShownConversation(({ found }) => found)}
     compactResult={useShownConversation(({ compactResult }) => compactResult)}
     messageDeliverables={useMessageDeliverables()}
   />

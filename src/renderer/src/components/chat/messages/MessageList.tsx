@@ -1,5 +1,5 @@
 import { ChevronUp } from 'lucide-react';
-import { memo, type ReactNode, useLayoutEffect, useRef } from 'react';
+import { memo, type ReactNode, useEffectEvent, useLayoutEffect, useRef } from 'react';
 
 import { describeFailure } from '../../../../../shared/describe-failure';
 import { sayAIError } from '../../../../../shared/say-ai-error';
@@ -8,6 +8,7 @@ import type { CompactResult } from '../../../../../shared/types/compaction';
 import type { Deliverable } from '../../../../../shared/types/deliverables';
 import type { ChatMessage, ErrorPart } from '../../../../../shared/types/messages';
 import type { Language } from '../../../../../shared/types/settings';
+import type { FoundText } from '../../../hooks/chat/open-conversations';
 import { useLanguage } from '../../../lib/language';
 import { Button } from '../../ui/Button';
 import { CompactBoundary, CompactLoadingCard } from '../cards/CompactionCards';
@@ -19,6 +20,7 @@ import { CompactedFold } from './CompactedFold';
 import { keepEndInView } from './keep-end-in-view';
 import { MessageBubble } from './MessageBubble';
 import type { ReadingProps } from './MessagePartView';
+import { markFoundText, unmarkFoundText } from './show-found-text';
 import { RENDERED_MESSAGE_CHUNK_SIZE, useRenderedMessages } from './use-rendered-messages';
 
 const TEXT = {
@@ -41,6 +43,8 @@ export interface MessageListProps extends ReadingProps {
   /** Oldest first. */
   messages: ChatMessage[];
   status: ChatStatus;
+  /** Is scrolled into view. */
+  found?: FoundText;
   isCompacting?: boolean;
   /** Messages that the last compaction has summarised; they are collapsed. */
   compactedMessageIds?: ReadonlySet<string>;
@@ -56,6 +60,7 @@ export const MessageList = memo(function MessageList({
   conversationId,
   messages,
   status,
+  found,
   isCompacting = false,
   compactedMessageIds = NO_IDS,
   compactResult,
@@ -66,12 +71,18 @@ export const MessageList = memo(function MessageList({
   const language = useLanguage();
   const text = TEXT[language];
   const visible = messages.filter(({ isMeta }) => !isMeta);
-  const old = visible.filter(({ id }) => compactedMessageIds.has(id));
-  const recent = visible.filter(({ id }) => !compactedMessageIds.has(id));
+  const folded = found && compactedMessageIds.has(found.messageId) ? NO_IDS : compactedMessageIds;
+  const old = visible.filter(({ id }) => folded.has(id));
+  const recent = visible.filter(({ id }) => !folded.has(id));
 
   const conversationKey = conversationId ?? visible[0]?.id ?? '';
   const list = useRef<HTMLDivElement>(null);
-  const { rendered, hiddenCount, renderEarlier } = useRenderedMessages(list, recent, conversationKey);
+  const { rendered, isAtEnd, hiddenCount, renderEarlier } = useRenderedMessages(
+    list,
+    recent,
+    conversationKey,
+    found,
+  );
   const isAnswering = status === 'submitted' || status === 'streaming';
   const lastError = status === 'error' ? findLastError(messages) : undefined;
 
@@ -83,6 +94,17 @@ export const MessageList = memo(function MessageList({
   useLayoutEffect(() => {
     end.current?.update({ conversationKey, messages, status });
   }, [conversationKey, messages, status, isCompacting]);
+
+  const showFound = useEffectEvent(({ messageId, text: words }: FoundText) => {
+    const reply = coalesceAssistantReplies(rendered).find(({ sourceIds }) => sourceIds.includes(messageId));
+    const element = reply && list.current?.querySelector(`[data-message-id="${reply.message.id}"]`);
+    if (element) end.current?.show(markFoundText(element, words) ?? element);
+  });
+  useLayoutEffect(() => {
+    if (!found) return;
+    showFound(found);
+    return unmarkFoundText;
+  }, [found]);
 
   const animationKey = getMessageAnimationKey(rendered);
   const animated = useRef({ conversationKey, ids: new Set<string | undefined>() });
@@ -127,7 +149,7 @@ export const MessageList = memo(function MessageList({
             </Button>
           </div>
         )}
-        {drawReplies(rendered, true)}
+        {drawReplies(rendered, isAtEnd)}
         {!(lastError && isWholeCard(lastError, language)) && (
           <StatusIndicator
             status={status}

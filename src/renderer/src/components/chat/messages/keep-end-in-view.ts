@@ -116,6 +116,13 @@ export function keepEndInView(list: HTMLElement) {
       else if (isOpened) showEnd();
       if (isAutoScrolling) follow();
     },
+    /** Scrolls a found text into the upper half of the view, where it stays. */
+    show(text: Element | Range): void {
+      const distance = text.getBoundingClientRect().top - list.getBoundingClientRect().top;
+      list.scrollTop += distance - list.clientHeight / 4;
+      pauseAutoScroll();
+      readingPlace.remember();
+    },
     stop(): void {
       follower.cancel();
       sizes.disconnect();

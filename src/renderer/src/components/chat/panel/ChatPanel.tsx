@@ -2,6 +2,7 @@ import { type MouseEvent, useCallback, useEffect, useRef, useState } from 'react
 
 import type { ConversationSummary } from '../../../../../shared/types/conversations';
 import type { HilAnswer } from '../../../../../shared/types/messages';
+import type { FoundText } from '../../../hooks/chat/open-conversations';
 import { useChatSession } from '../../../hooks/chat/useChatSession';
 import { loadConversations } from '../../../hooks/chat/useConversationList';
 import { useSubagentStream } from '../../../hooks/chat/useSubagentStream';
@@ -31,6 +32,8 @@ export interface ChatPanelProps extends ModelChoice {
   aiService: AIService;
   /** Set when another view wants to open a conversation here; the chat switches to it and reports that. */
   pendingSwitchConversationId: string | null;
+  /** The message in it that the person has searched for. */
+  pendingFoundText?: FoundText;
   onSwitchConversationConsumed: () => void;
   conversationPreviewLines: number;
 }
@@ -42,6 +45,7 @@ export interface ChatPanelProps extends ModelChoice {
 export function ChatPanel({
   aiService,
   pendingSwitchConversationId,
+  pendingFoundText,
   onSwitchConversationConsumed,
   conversationPreviewLines,
   ...modelChoice
@@ -66,9 +70,9 @@ export function ChatPanel({
 
   useEffect(() => {
     if (pendingSwitchConversationId === null) return;
-    quietly(switchConversation)(pendingSwitchConversationId);
+    quietly(switchConversation)(pendingSwitchConversationId, pendingFoundText);
     onSwitchConversationConsumed();
-  }, [pendingSwitchConversationId, onSwitchConversationConsumed, switchConversation]);
+  }, [pendingSwitchConversationId, pendingFoundText, onSwitchConversationConsumed, switchConversation]);
   useEffect(() => window.internal?.onScheduledJobsChanged(() => void loadConversations()), []);
 
   const input = useRef<ChatInputHandle>(null);
