@@ -123,8 +123,9 @@ test('only an absolute path leads out of the vault, and only for writing', async
   const edit = { old_string: 'one', new_string: 'two' };
   expect(await call(writeFileTool, { path: '../outside.md', content: 'x' })).toEqual(refusal);
   expect(await call(editFileTool, { path: 'a/../../outside.md', ...edit })).toEqual(refusal);
-  expect(await call(listFilesTool, { path: folder })).toEqual(refusal);
-  expect(await call(readNoteContentTool, { path: outside })).toEqual(refusal);
+  const otherWay = { error: 'Path outside vault. Read it with bash.' };
+  expect(await call(listFilesTool, { path: '~' })).toEqual(otherWay);
+  expect(await call(readNoteContentTool, { path: outside })).toEqual(otherWay);
   const hostile = [
     './../outside.md',
     '..\\outside.md',
@@ -160,7 +161,9 @@ test('a "/" before a path of the vault is understood for reading, and named for 
     expect(await call(editFileTool, { path, old_string: 'Green', new_string: 'x' })).toEqual(answer);
   }
   await expect(call(readNoteContentTool, { path: '/Nowhere/tea.md' })).rejects.toThrow('There is no note');
-  expect(await call(readNoteContentTool, { path: '/etc/hostname' })).toEqual({ error: 'Path outside vault' });
+  expect(await call(readNoteContentTool, { path: '/etc/hostname' })).toEqual({
+    error: 'Path outside vault. Read it with bash.',
+  });
 });
 
 test('full paths from before the vault was moved lead into it, but not those of another vault', async () => {

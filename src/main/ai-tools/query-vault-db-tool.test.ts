@@ -40,7 +40,9 @@ test.each([
   ['SELECT path FROM notes LIMIT 10', undefined],
   ['SELECT path FROM notes LIMIT 250 OFFSET 1', undefined],
   ["SELECT path FROM notes_fts WHERE notes_fts MATCH 'md' ORDER BY rank LIMIT 20", 'not the newest'],
-  ["SELECT path FROM notes_fts WHERE notes_fts MATCH 'boiler'", 'synonyms'],
+  ["SELECT path FROM notes_fts WHERE notes_fts MATCH 'boiler'", 'note_tags'],
+  ["SELECT path FROM note_tags WHERE tag = 'Recipe'", 'lower case'],
+  ["SELECT path FROM notes WHERE modified_at >= '2999-01-01'", undefined],
 ])('%s: what the answer leaves out is told', async (sql, hint) => {
   const answer = await ask({ sql });
   expect(answer.hint).toEqual(hint && expect.stringContaining(hint));

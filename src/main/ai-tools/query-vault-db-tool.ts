@@ -29,7 +29,7 @@ Tables:
 - notes_fts(path, name, content) -- FTS5, use MATCH syntax
 
 Examples:
-- To find notes, begin with this, and join all words that they may use, in each language of the user: SELECT path, snippet(notes_fts,2,'<b>','</b>','...',20) FROM notes_fts WHERE notes_fts MATCH 'boiler* OR heating* OR plumber*' ORDER BY rank LIMIT 20
+- To find notes, begin with this, and join all words that they may use, in each language of the user: SELECT path, snippet(notes_fts,2,'<b>','</b>','...',20) AS text FROM notes_fts WHERE notes_fts MATCH 'boiler* OR heating* OR plumber*' ORDER BY rank LIMIT 20
 - SELECT tag, COUNT(*) FROM note_tags GROUP BY tag ORDER BY COUNT(*) DESC
 - Changed today (the dates in notes are UTC): SELECT path FROM notes WHERE date(mtime_ms/1000, 'unixepoch', 'localtime') = date('now', 'localtime')
 - Notes linked nowhere: ${NOTES_WITHOUT_LINKS}
@@ -57,7 +57,7 @@ Examples:
       ...withHints(
         isCut && MORE_ROWS,
         isBestFew && NOT_THE_NEWEST,
-        rows.length === 0 && /\bmatch\b/i.test(sql) && NOTHING_FOUND,
+        rows.length === 0 && hintForNothing(sql),
         !isCurrent && 'The index is still being renewed, so notes may be missing. Ask again in a moment.',
       ),
       rows,
@@ -72,6 +72,14 @@ const MORE_ROWS =
 /** Otherwise "When did I last see Jonas?" is answered with any of the days on which he came. */
 const NOT_THE_NEWEST =
   'These are the best matches, not the newest. For those: FROM notes_fts JOIN notes USING (path) WHERE … ORDER BY mtime_ms DESC.';
+
+function hintForNothing(sql: string): string | undefined {
+  if (/\bmatch\b/i.test(sql)) {
+    return `${NOTHING_FOUND} Tags and other properties are not in notes_fts: see note_tags, or use grep.`;
+  }
+  const isComparison = /(?:(?<![<>!])=|\bin\s*\()\s*'[^']/i.test(sql);
+  return isComparison ? 'Nothing found. "=" heeds upper and lower case, and tags have no "#".' : undefined;
+}
 
 /** An invalid limit falls back to the default instead of failing the query. */
 function rowLimit(limit: unknown): number {

@@ -56,7 +56,8 @@ export const findLines = (place: SearchPlace, wanted: TextSearch, signal: AbortS
     return { lines, isCut, isNewestFirst, named: await threads.walker.ask('namedFiles', place, MAX_NAMED) };
   });
 
-const lengthOf = (lines: FoundLine[]): number => lines.reduce((sum, { content }) => sum + content.length, 0);
+const lengthOf = (lines: FoundLine[]): number =>
+  lines.reduce((sum, { file, content }) => sum + file.length + content.length, 0);
 
 async function sortByTime({ walker }: SearchThreads, place: SearchPlace, lines: FoundLine[]) {
   const files = await walker.ask('newestFirst', place, [...new Set(lines.map(({ file }) => file))]);

@@ -131,10 +131,10 @@ test('grep begins with the newest files when it finds too much, and also lists t
     filesWithMatchingName: ['People/Jonas.pdf', 'People/old JONAS.md'],
     result: 'diary/39.md:1: Met Jonas\ndiary/38.md:1: Met Jonas',
   });
-  for (let day = 10; day < 20; day++)
-    write(`essays/${day}.md`, `Ida ${'x'.repeat(2000)}`, 1_700_000_000 + day);
+  for (let day = 10; day < 70; day++)
+    write(`essays/${day} ${'x'.repeat(200)}.md`, 'Ida', 1_700_000_000 + day);
   const long = await call(grepTool, { pattern: 'Ida' });
-  expect(long).toMatchObject({ truncated: false, result: expect.stringMatching(/^essays\/19/) });
+  expect(long).toMatchObject({ truncated: false, result: expect.stringMatching(/^essays\/69/) });
 
   const named = await call(grepTool, { pattern: 'jonas$' });
   expect(named).toMatchObject({ matchCount: 0, filesWithMatchingName: ['People/old JONAS.md'] });
@@ -206,11 +206,11 @@ test('grep keeps the order and the count over many files and long ones', async (
 test.each([
   [globTool, { pattern: ' ' }, 'pattern is empty'],
   [globTool, { pattern: '[z-a]' }, /^invalid glob pattern: Invalid regular expression/],
-  [globTool, { pattern: '*', path: '../' }, 'Path outside vault'],
+  [globTool, { pattern: '*', path: '../' }, 'Path outside vault. Read it with bash.'],
   [grepTool, { pattern: '' }, 'pattern is empty'],
   [grepTool, { pattern: '(' }, /^invalid regex: Invalid regular expression/],
   [grepTool, { pattern: 'x', path: ' ' }, 'Path is empty'],
-  [grepTool, { pattern: 'x', path: '/etc' }, 'Path outside vault'],
+  [grepTool, { pattern: 'x', path: '/etc' }, 'Path outside vault. Read it with bash.'],
 ])('$name refuses %j', async (tool, params, error) => {
   expect(await call(tool, params)).toEqual({ error: expect.stringMatching(error) });
 });

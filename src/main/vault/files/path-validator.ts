@@ -37,11 +37,14 @@ const isFromRoot = (path: string): boolean =>
 
 /** Validates a path for tools that only read in the vault. */
 export async function resolvePathToRead(rawPath: string): Promise<PathCheck> {
-  const check = await validateVaultPath(rawPath);
-  const path = rawPath.trim();
-  if (check.valid || !/^[/\\]/.test(path)) return check;
-  const inVault = await validateVaultPath(path.slice(1) || '.');
-  return inVault.valid && (isFromRoot(path) || existsSync(inVault.fullPath)) ? inVault : check;
+  const path = expandHome(rawPath.trim());
+  const check = await validateVaultPath(path);
+  if (check.valid) return check;
+  if (/^[/\\]/.test(path)) {
+    const inVault = await validateVaultPath(path.slice(1) || '.');
+    if (inVault.valid && (isFromRoot(path) || existsSync(inVault.fullPath))) return inVault;
+  }
+  return check.error === FAILURES.outsideVault.text ? refused(`${check.error}. Read it with bash.`) : check;
 }
 
 /** The program's own data folder holds the settings together with their key. */
