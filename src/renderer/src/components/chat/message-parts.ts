@@ -1,3 +1,4 @@
+import { FAILURES, isFailure } from '../../../../shared/failures';
 import type { MessagePart, ToolCallPart } from '../../../../shared/types/messages';
 
 /** A piece of a message that is rendered as one; the indices are the positions of its parts in the message. */
@@ -36,9 +37,13 @@ export function groupMessageParts(parts: MessagePart[]): MessageBlock[] {
   return blocks;
 }
 
+/** Whether a call asks the person something. One with wrong arguments is refused: nobody could ever answer it. */
+export const isQuestion = ({ name, result = '' }: ToolCallPart): boolean =>
+  name === 'ask_user' && !isFailure(result, FAILURES.invalidArguments);
+
 /** False for a question to the person, which must stay visible and not be collapsed in a group. */
 export const isGroupable = (part: MessagePart): part is ToolCallPart =>
-  part.type === 'tool_call' && part.name !== 'ask_user';
+  part.type === 'tool_call' && !isQuestion(part);
 
 /**
  * Keeps the last text and everything after it visible, and collapses the steps before it into one trace item. Without a text,

@@ -36,6 +36,12 @@ test('only a question that somebody can answer takes an answer', () => {
   expect([isOpen(true), isOpen(false)]).toEqual([true, false]);
 });
 
+test('a question that was refused for its arguments is no question without an answer', () => {
+  const result = textOf(FAILURES.invalidArguments, { name: 'ask_user', reason: 'there is no choices' });
+  render(<ToolCall part={part('ask_user', { args: '{"title":"Tea?"}', result, status: 'error' })} />);
+  expect(text()).not.toContain('Not answered');
+});
+
 const FIELDS =
   `success valid tool agentType filePath fileName path url title query results rows entries errors option
   options content output exitCode stdout textLength model prompt message provider total turns totalDurationSeconds type

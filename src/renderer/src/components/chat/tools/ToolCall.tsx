@@ -7,6 +7,7 @@ import { AudioPlayerCard } from '../cards/AudioPlayerCard';
 import { HilCard } from '../cards/question/HilCard';
 import { parseAskUserAnswer, parseAskUserArgs } from '../cards/question/read-question';
 import { findSubagentId } from '../cards/subagent/read-subagent';
+import { isQuestion } from '../message-parts';
 import { getToolCardStatus } from './tool-status';
 import { ToolCallCard, type ToolCallCardProps } from './ToolCallCard';
 
@@ -31,6 +32,7 @@ export const ToolCall = memo(function ToolCall({
   const card: ToolCallCardProps = { name, args, result, status: getToolCardStatus(part), noPadding };
   switch (name) {
     case 'ask_user': {
+      if (!isQuestion(part)) return <ToolCallCard {...card} />;
       const question = callId ? parseAskUserArgs(args) : undefined;
       // The arguments are still streaming, or broken: shows a running tool card instead of the question.
       if (!question)

@@ -144,4 +144,5 @@ test('a question that is still being written is none yet, and half an option is 
       ],
     },
   );
+  expect(parseAskUserArgs('{"options":"[\\"b\\"]"}')?.options).toMatchObject([{ label: 'b' }]);
 });

@@ -24,10 +24,14 @@ export const readQuestion = (fields: Record<string, unknown>): Question => ({
   type: shownText(fields.type),
   title: shownText(fields.title),
   description: shownText(fields.description),
-  options: listOr(fields.options).map(readOption),
+  options: readOptions(fields.options),
   allowCustom: fields.allow_custom === true,
   placeholder: shownText(fields.placeholder),
 });
+
+/** Some models write the list as JSON text. */
+const readOptions = (options: unknown): HilOption[] =>
+  listOr(typeof options === 'string' ? parseJson(options) : options).map(readOption);
 
 /** Models write a plain text, or leave out one of the two, when both would be the same. */
 function readOption(option: unknown): HilOption {
