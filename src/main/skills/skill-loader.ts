@@ -1,6 +1,8 @@
+import { basename } from 'node:path';
+
 import { loadSkills, type Skill } from '../../platform/skills-loader';
 import { log } from '../logging/logger';
-import { getMarigroveSkillsDir, getUserSkillsDir } from './skill-paths';
+import { getMarigroveSkillsDir, getUserSkillsDir, normalizeSkillName } from './skill-paths';
 
 export const loadUserSkills = (): Skill[] => loadFrom(getUserSkillsDir());
 
@@ -19,7 +21,19 @@ function loadFrom(skillsFolder: string): Skill[] {
       .warn(`Not searched for skills, because there are too many folders: ${skipped[0]}${others}`);
     reported.add(skillsFolder);
   }
-  return skills;
+  return withoutCopies(skills);
+}
+
+/** A copied folder, "tea (copy)", holds a skill of the same name. The one in the folder that is called like it counts. */
+function withoutCopies(skills: Skill[]): Skill[] {
+  const byName = new Map<string, Skill>();
+  const isOriginal = ({ name, baseDir }: Skill) =>
+    [name, normalizeSkillName(name)].includes(basename(baseDir));
+  for (const skill of skills) {
+    const known = byName.get(skill.name);
+    if (!known || (isOriginal(skill) && !isOriginal(known))) byName.set(skill.name, skill);
+  }
+  return [...byName.values()];
 }
 
 /** All skills. A skill of the vault overrides the person's own of the same name, at the same position in the list. */

@@ -28,6 +28,16 @@ test("the vault's copy of a skill overrides the person's own", () => {
   ]);
 });
 
+test('a copy of a folder does not take the place of its skill', () => {
+  const vault = mkdtempSync(join(tmpdir(), 'vault-'));
+  const skills = { tea: 'Tea', 'tea (copy)': 'Tea', 'a copy of tea': 'Tea', 'x (copy)': 'X', 'x (old)': 'X' };
+  for (const [folder, name] of Object.entries(skills)) {
+    addSkill(getMarigroveSkillsDir(vault), folder, `${folder}\nname: ${name}`);
+  }
+  const own = loadMarigroveSkills(vault).filter(({ baseDir }) => baseDir.startsWith(vault));
+  expect(own.map(({ description }) => description)).toEqual(['tea', 'x (copy)']);
+});
+
 test('skill settings are merged field by field, and a damaged file is kept', () => {
   batchSetSkillMeta({ a: { category: 'writing' }, b: { scenario: 'daily' } });
   setSkillMeta('a', { enabled: false });

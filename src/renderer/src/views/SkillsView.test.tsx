@@ -140,6 +140,19 @@ test('a restored version is shown, after a question about unsaved changes', asyn
   expect(screen.getByText('Saved')).toBeTruthy();
 });
 
+test('a skill of another program can only be viewed', async () => {
+  const skills = await api.skillList();
+  const skillList = async () => [
+    ...skills,
+    { id: 'claude:b', name: 'b', description: 'd', source: 'claude' },
+  ];
+  vi.stubGlobal('api', { ...api, skillList });
+  render(<SkillsView />);
+  await screen.findByRole('button', { name: 'b' });
+  const count = (name: string) => screen.getAllByRole('button', { name }).length;
+  expect([count('Edit'), count('View')]).toEqual([2, 1]);
+});
+
 test('a category that is not among the offered ones is shown, and can be removed', async () => {
   await open('tea');
   await screen.findByRole('dialog');
