@@ -33,10 +33,11 @@ export const buildChannelToolWhitelist = (): string[] =>
 
 export function buildChannelConfig(
   modelId?: string,
-): Pick<ModelConfig, 'providerId' | 'modelId' | 'contextWindow'> {
+): Pick<ModelConfig, 'providerId' | 'modelId' | 'contextWindow' | 'supportsVision'> {
   const model = chooseChatModel(modelId);
   if (!model) throw errorOf(FAILURES.noModel);
-  return { providerId: model.providerId, modelId: model.modelId, contextWindow: model.contextWindow };
+  const { providerId, contextWindow, supportsVision } = model;
+  return { providerId, modelId: model.modelId, contextWindow, supportsVision };
 }
 
 /**

@@ -5,7 +5,7 @@ const NOTES_STAY_MARKDOWN =
 
 /** Descriptions of tools say that a picture is shown and a sound can be played, which holds in the window alone. */
 const FILES_STAY_HERE =
-  '图片、音频和文件不会发到这个聊天，只保存在知识库里：说明保存的位置，不要说已经发送。';
+  '图片、音频和文件不会发到这个聊天，只保存在知识库里：说明保存的位置，不要说已经发送。图片写法 ![](…) 和图表代码（echarts、mermaid）在这里只是一串字符：不要写，用文字说明。';
 
 /** Instructions for the model: which Markdown the platform renders. */
 const PLATFORM_GUIDES: Partial<Record<ChannelPlatform, string>> = {
