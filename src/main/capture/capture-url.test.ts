@@ -13,6 +13,7 @@ import { captureUrlTool } from '../ai-tools/capture-url-tool';
 import { setConfig } from '../settings/config-store';
 import { setVaultPath } from '../vault/current-vault';
 import { parseFrontmatter } from '../vault/notes/frontmatter';
+import { closeVaultIndexer, initVaultIndexer } from '../vault/open-index';
 import { captureUrlToInbox } from './capture-url';
 import { fetchHtml } from './fetch-html';
 import { loadArticle } from './load-article';
@@ -59,8 +60,13 @@ test('a page becomes a note that the model has described', async () => {
     'Here:\n```json\n{"title": "a/b: c?", "summary": "On \\"plants\\"\\n---", "tags": ["x", 2]}\n```',
   );
   const { address } = await playServer(page('Plants'));
+  putFiles(vault, { 'a.md': '---\ntags: [soil]\n---', 'b.md': '---\ntags: [soil, garden]\n---' });
+  await initVaultIndexer();
 
   const { path, result } = await captureUrlToInbox(address);
+  await closeVaultIndexer();
+
+  expect(JSON.stringify(model.requests.at(-1))).toContain('soil, garden');
 
   expect(path).toBe('Inbox/a-b- c-.md');
   const { frontmatter, body } = parseFrontmatter(readFileSync(join(vault, path), 'utf8'));

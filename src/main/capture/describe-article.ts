@@ -6,6 +6,7 @@ import { log } from '../logging/logger';
 import { askOnce } from '../model/ask-once';
 import { chooseChatModel } from '../model/choose-model';
 import { askForWindowLanguage } from '../settings/window-language';
+import { getIndexer } from '../vault/open-index';
 
 export interface Description {
   title: string;
@@ -16,6 +17,7 @@ export interface Description {
 const MODEL_TEXT_LENGTH = 2000;
 const SUMMARY_LENGTH = 100;
 const TIMEOUT_MS = 60_000;
+const NAMED_TAGS = 100;
 
 const logger = log.scope('capture');
 
@@ -40,13 +42,14 @@ export async function extractMetadataWithAI(
   }
 }
 
-const askModel = (
+function askModel(
   config: ModelConfig,
   text: string,
   existingTitle: string,
   signal?: AbortSignal,
-): Promise<string> =>
-  askOnce({
+): Promise<string> {
+  const tags = getIndexer()?.getMostUsedTags(NAMED_TAGS) ?? [];
+  return askOnce({
     config,
     prompt: [
       existingTitle
@@ -56,6 +59,7 @@ const askModel = (
         '请用 JSON 格式回复：{"title": "...", "summary": "100字以内摘要", "tags": ["标签1", "标签2", ...]}',
         'Write the title, the summary and the tags in English.',
       ),
+      ...(tags.length > 0 ? [`知识库已有的标签，合适时优先使用：${tags.join(', ')}`] : []),
       '',
       startOf(text, MODEL_TEXT_LENGTH),
     ].join('\n'),
@@ -67,6 +71,7 @@ const askModel = (
     signal,
     timeoutMs: TIMEOUT_MS, // somebody is waiting for the note
   });
+}
 
 function readDescription(answer: string, fallback: Description): Description {
   const json = findJson(answer, 'object');

@@ -25,6 +25,9 @@ export function openNoteLookups(dbPath: string) {
     SELECT path, name, folder_full, mtime_ms, title, cover_ref, preview,
       (SELECT group_concat(tag, char(10)) FROM note_tags t WHERE t.path = n.path) AS tag_lines
     FROM notes n WHERE path > ? ORDER BY path LIMIT ?`);
+  const mostUsedTags = db
+    .prepare<[number], string>('SELECT tag FROM note_tags GROUP BY tag ORDER BY COUNT(*) DESC, tag LIMIT ?')
+    .pluck();
   const alike = db
     .prepare<[string, string], string>(
       "SELECT path FROM notes WHERE path LIKE ? ESCAPE '\\' OR path LIKE ? ESCAPE '\\'",
@@ -46,6 +49,8 @@ export function openNoteLookups(dbPath: string) {
   };
 
   return {
+    mostUsedTags: (count: number) => mostUsedTags.all(count),
+
     status: () => ({ noteCount: count.get() ?? 0, lastFullSync: lastFullSync.get() || null }),
 
     /**

@@ -113,6 +113,10 @@ export class VaultIndexer implements NoteLookup {
     return this.#read((lookups) => lookups.resolveNotePath(target)) ?? null;
   }
 
+  getMostUsedTags(count: number): string[] {
+    return this.#read((lookups) => lookups.mostUsedTags(count)) ?? [];
+  }
+
   async getNotesForTree(slice?: NoteSlice): Promise<NoteTreeRow[]> {
     try {
       return (await this.#lookups?.treeRows(slice)) ?? [];

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 
 import { PARAService } from './PARAService';
 
@@ -45,6 +45,13 @@ test.each([
   expect(await analyse(answer)).toEqual(
     expected === UNREADABLE ? expected : { folderSuggestions: [], newTags: [], ...expected },
   );
+});
+
+test('the model is told what the note is called', async () => {
+  const ask = vi.fn<(request: { prompt: string }) => Promise<string>>(async () => '{}');
+  Object.assign(window, { api: { aiGenerateText: ask } });
+  await new PARAService().analyzeDocument('hunter2', [], '', [], 'Wifi password.md');
+  expect(ask.mock.calls[0]?.[0].prompt).toMatch(/Wifi password\.md[^]+hunter2/);
 });
 
 test('a failed request becomes the reason', async () => {

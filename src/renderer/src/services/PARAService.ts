@@ -53,9 +53,10 @@ export class PARAService {
     allTags: string[],
     folderTree: string,
     allFolders: string[] = [],
+    name = '',
   ): Promise<ParaAnalysis> {
     const { providerId, modelId, language = 'en' } = this.#config;
-    const prompt = this.buildUserPrompt(content, allTags, folderTree);
+    const prompt = this.buildUserPrompt(content, allTags, folderTree, name);
     const system = this.getSystemPrompt(language);
     try {
       const answer = await window.api.aiGenerateText({ system, prompt, config: { providerId, modelId } });
@@ -106,7 +107,7 @@ ${language === 'en' ? '4. **Language**: Output analysis and reasons in English.'
 }`;
   }
 
-  buildUserPrompt(content: string, allTags: string[], folderTree: string): string {
+  buildUserPrompt(content: string, allTags: string[], folderTree: string, name = ''): string {
     return [
       '## 当前 Vault 信息',
       '',
@@ -118,6 +119,7 @@ ${language === 'en' ? '4. **Language**: Output analysis and reasons in English.'
       '',
       '## 待分析文档内容',
       '',
+      ...(name ? [`**文件名**: ${name}`, ''] : []),
       '```markdown',
       content,
       '```',

@@ -102,7 +102,7 @@ test('what the person changed stays while proposals for other notes arrive', asy
   const { change, scanAll, accept, ignore, row, propose, analyse } = await open();
   const batch = scanAll();
   await propose('A', analysis('Projects', { folderSuggestions: analysis('x').folderSuggestions }));
-  expect(analyse).toHaveBeenCalledWith('A', ['a'], '', ['Projects', 'Projects/AI']);
+  expect(analyse).toHaveBeenCalledWith('A', ['a'], '', ['Projects', 'Projects/AI'], 'a.md');
   change('Inbox/a.md', { tags: ['#mine'], typedTag: ' soup', manualFolderPath: 'projects\\ai' }); // without Enter
   await propose('B', analysis('Projects'));
   await propose('C', analysis('Projects'));

@@ -127,7 +127,7 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
     const { tags, tree, folders } = context;
     const { content } = find(path)?.file ?? {};
     if (content === undefined) return undefined;
-    const analysis = await para.analyzeDocument(content, tags, tree, folders);
+    const analysis = await para.analyzeDocument(content, tags, tree, folders, nameOf(path));
     // Models also call folders old that they have just thought of.
     for (const proposed of analysis.folderSuggestions) proposed.isNew ||= !folders.includes(proposed.folder);
     return analysis;
