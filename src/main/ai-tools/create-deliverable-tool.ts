@@ -1,6 +1,13 @@
+import { existsSync } from 'node:fs';
+import { resolve } from 'node:path';
+
 import { Type } from 'typebox';
 
+import { parseWebAddress } from '../../platform/http';
 import { randomLetters } from '../../shared/random-letters';
+import { getVaultPath } from '../vault/current-vault';
+import { resolvePathToRead } from '../vault/files/path-validator';
+import { pathForTools } from '../vault/files/vault-path';
 import { canvasMeant } from './canvas-tools';
 import { defineTool, textEnum } from './define-tool';
 
@@ -37,11 +44,26 @@ export const createDeliverableTool = defineTool({
   isAside: true,
   parallel: true,
   async run({ type, title, source, sourceRef, content, preview }) {
-    if (!sourceRef && !content) {
-      return { error: `There is nothing to show: give ${source === 'inline' ? 'content' : 'sourceRef'}` };
+    if (!content && (!sourceRef || source === 'inline')) {
+      throw new Error(`There is nothing to show: give ${source === 'inline' ? 'content' : 'sourceRef'}`);
     }
     const deliverableId = `del-${Date.now()}-${randomLetters(6)}`;
-    const shown = source === 'canvas' && sourceRef ? await canvasMeant(sourceRef) : sourceRef;
+    const shown = sourceRef && (await findSource(source, sourceRef));
     return { success: true, deliverableId, type, title, source, sourceRef: shown, preview };
   },
 });
+
+/** Refuses what a click on the card could not open. */
+async function findSource(source: string, sourceRef: string): Promise<string> {
+  if (source === 'canvas') return canvasMeant(sourceRef);
+  if (source === 'url') parseWebAddress(sourceRef);
+  if (source !== 'file') return sourceRef;
+  const { fullPath } = await resolvePathToRead(sourceRef);
+  if (!fullPath || !existsSync(fullPath)) {
+    throw new Error(
+      `The user can open files of the vault only, and "${sourceRef}" is none: copy it there first`,
+    );
+  }
+  const vault = getVaultPath();
+  return fullPath === resolve(vault, sourceRef) ? sourceRef : pathForTools(vault, fullPath);
+}

@@ -27,7 +27,8 @@ export const generateImageTool = defineTool({
   parallel: true,
   async run(options, signal) {
     const result = await generateImage(options, signal);
-    return !result.success && result.error === 'NOT_CONFIGURED' ? NOT_CONFIGURED : result;
+    if (result.success) return { ...result, markdown: `![](${result.fileName})` };
+    return result.error === 'NOT_CONFIGURED' ? NOT_CONFIGURED : result;
   },
 });
 

@@ -1,5 +1,9 @@
+import { join } from 'node:path';
+
 import { expect, test } from 'vitest';
 
+import { makeVault } from '../../../tests/support/make-vault';
+import { setVaultPath } from '../vault/current-vault';
 import { createDeliverableTool } from './create-deliverable-tool';
 import type { AgentTool } from './define-tool';
 import { renderChartTool } from './render-chart-tool';
@@ -59,6 +63,20 @@ test.each([
     valid: true,
     option,
   });
+});
+
+test('only what the user can open is declared', async () => {
+  const vault = makeVault({ 'Videos/tea.mp4': '' });
+  setVaultPath(vault);
+  const declare = (source: string, sourceRef: string) =>
+    call(createDeliverableTool, { type: 'video', title: 'tea.mp4', source, sourceRef });
+  const refused = { error: expect.stringContaining('copy it there first') };
+  expect(await declare('file', 'Videos/tea.mp4')).toMatchObject({ sourceRef: 'Videos/tea.mp4' });
+  expect(await declare('file', join(vault, 'Videos/tea.mp4'))).toMatchObject({ success: true });
+  expect(await declare('file', '/Videos/tea.mp4')).toMatchObject({ sourceRef: 'Videos/tea.mp4' });
+  expect(await declare('file', import.meta.filename)).toEqual(refused);
+  expect(await declare('file', 'Videos/coffee.mp4')).toEqual(refused);
+  expect(await declare('url', 'file:///etc/passwd')).toMatchObject({ error: expect.any(String) });
 });
 
 test('a declared deliverable gets an id of its own', async () => {

@@ -40,9 +40,13 @@ function messageFor({
   textLength,
   voiceType,
   fileName,
+  ignoresSpeed,
 }: Awaited<ReturnType<typeof synthesizeSpeech>>): string {
   if (success) {
-    return `语音合成成功：${textLength} 字，音色 ${voiceType}，文件 ${fileName}。请告诉用户合成完成，可以点击播放。`;
+    const speed = ignoresSpeed
+      ? '这个服务不能调整语速，速度和原来一样：如实告诉用户，不要为此再次合成。'
+      : '';
+    return `语音合成成功：${textLength} 字，音色 ${voiceType}，文件 ${fileName}。${speed}请告诉用户合成完成，可以点击播放。`;
   }
   return error === 'NOT_CONFIGURED'
     ? '语音功能未配置。请用户到「设置 → 语音」选择供应商并填写 API Key，不要把密钥发到对话里。'

@@ -136,6 +136,7 @@ test.each<[ImageProviderType, string, string, object, PlayedAnswer | typeof link
       providerName: 'P',
       model,
       prompt: 'a bee',
+      markdown: `![](${String(result.fileName)})`,
       ...(answer === openAI && { revisedPrompt: 'A Bee' }),
     });
     expect(readFileSync(String(result.filePath))).toEqual(PIXELS);

@@ -67,6 +67,13 @@ const lines = [
   `{"audio":"${base64('two')}"}`,
 ];
 
+test('a service that takes no speed says so, but only when another one was asked for', async () => {
+  const { address } = await playServer({ type: 'audio/mpeg', body: 'bytes' });
+  await saveProviderRuntime(provider({ auth_values: { api_key: 'geheimer-key', base_url: address } }));
+  expect((await speak({ speed_ratio: 0.8 })).message).toContain('不能调整语速');
+  expect((await speak({ speed_ratio: 1 })).message).not.toContain('语速');
+});
+
 test.each<[TTSProviderRuntime['response'], PlayedAnswer, string]>([
   [{ type: 'binary_stream' }, { type: 'audio/mpeg', body: 'bytes' }, 'bytes'],
   [{ type: 'base64_json' }, { body: `{"data":"${base64('deep')}"}` }, 'deep'],

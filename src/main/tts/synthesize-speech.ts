@@ -56,7 +56,14 @@ async function synthesizeWith(
     const answer = await send(resolveTemplate(provider.request, variables), signal);
     const audio = parseResponse(answer, provider.response, secrets);
     const file = await writeAudioFile(audio, folder);
-    return { success: true, ...file, textLength: text.length, voiceType: voice };
+    const ignoresSpeed = speedRatio !== 1 && !JSON.stringify(provider.request).includes('{{speed}}');
+    return {
+      success: true,
+      ...file,
+      textLength: text.length,
+      voiceType: voice,
+      ...(ignoresSpeed && { ignoresSpeed }),
+    };
   } catch (error) {
     const message = hideSecrets(failureMessage(error), secrets);
     return { success: false, error: textOf(FAILURES.speechFailed, { reason: message }) };

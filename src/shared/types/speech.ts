@@ -57,5 +57,7 @@ export interface TTSSynthesisResult {
   fileName?: string;
   textLength?: number;
   voiceType?: string;
+  /** Another speed was asked for, which the provider's template does not take. */
+  ignoresSpeed?: boolean;
   error?: string;
 }

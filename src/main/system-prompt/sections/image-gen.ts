@@ -51,7 +51,7 @@ ${providers}
 - If generation fails, read the error first: a size or quality that the model does not take is yours to correct. For anything else suggest that the user check the provider configuration in Settings
 
 ## Referencing Images in Messages
-- A generated image is rendered from the tool result automatically; you do not have to do anything to show it
+- Show every generated image in your answer: write the \`markdown\` of the tool result there
 - To show a previously generated image again, use Markdown image syntax with the exact file path that the tool returned: \`![description](filePath)\`. The path already uses forward slashes: use it unchanged and never convert it to backslashes
 - Reference an external image by its URL, and it renders inline: \`![description](https://example.com/image.png)\`
 - **IMPORTANT: NEVER USE BACKSLASHES IN IMAGE PATHS INSIDE MARKDOWN. THEY ARE ESCAPE CHARACTERS AND CORRUPT THE PATH.**`;

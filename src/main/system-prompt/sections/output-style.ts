@@ -24,6 +24,7 @@ export const outputStyleSection = editableSection(
 
 ## Obsidian Markdown 增强
 - 用 ==文本== 高亮关键内容
+- 回答里显示图片写 ![](图片.png)，不写 ![[图片.png]]
 - 用 callout 语法突出提示信息，例如：
   > [!note] 标题
   > 内容

@@ -4,6 +4,7 @@ import { AI_ERRORS } from '../../../../shared/ai-errors';
 import { appendReasoningDelta, appendTextDelta } from '../../../../shared/answer-parts';
 import type { ChatMessage, ClassifiedAIError, MessagePart } from '../../../../shared/types/messages';
 import { isRecord } from '../../../../shared/values';
+import { opensOutside } from '../../lib/open-outside';
 import type { AIService, ChatTurn, StartedTurn } from '../../services/AIService';
 import {
   applyBashOutput,
@@ -115,7 +116,8 @@ function applyEffects(effects: ToolResultEffects, sessionId: string): void {
   }
   if (updateTitle) showTitle(sessionId, updateTitle);
   if (sessionId !== getShownId()) return; // the preview belongs to the conversation on screen
-  if (effects.openFilePreview) openFilePreview(effects.openFilePreview);
+  if (effects.openFilePreview && !opensOutside(effects.openFilePreview))
+    openFilePreview(effects.openFilePreview);
   if (refreshFilePreview) setPreviewRefreshTrigger((count) => count + 1);
 }
 

@@ -12,6 +12,9 @@ export interface Scenario {
 /** The same in every version of the program: stored prompts are told by it. */
 const BEGINNING = '我是一名内容创作者/博主，选择了「';
 
+const NO_SPEECH =
+  '先用 list_files 看 .marigrove/tts-providers：没有 _active.json，说明还没有配置语音服务。先说明这一点，请我到「设置 → 语音」选择一个会说我的语言的服务，中文如豆包，英文如 Fish Audio。';
+
 export const SCENARIOS: Scenario[] = [
   {
     id: 'image-generation',
@@ -36,6 +39,7 @@ export const SCENARIOS: Scenario[] = [
       '生成音频',
       [
         '先用 load_skill 加载「doubao-open-tts」，按其中的说明合成语音。',
+        NO_SPEECH,
         '可以把笔记、文章或口播稿变成自然的人声，也可以先替我润色成适合朗读的稿子。',
         '可以选择音色和语速；音频文件会保存下来，并能在对话里直接播放。',
       ],
@@ -51,6 +55,7 @@ export const SCENARIOS: Scenario[] = [
       [
         '用 load_skill 加载「nano-banana-2」或「nano-banana-pro」，制作节目封面和配图。',
         '用 load_skill 加载「doubao-open-tts」，为每位主持人配上声音。',
+        NO_SPEECH,
         '可以写单人讲述、双人对谈或访谈的脚本，素材可以来自我的笔记、网页或文档。',
         '脚本存为笔记，音频和封面存为文件，方便随时修改和发布。',
       ],
@@ -124,6 +129,7 @@ export const SCENARIOS: Scenario[] = [
       [
         '用 load_skill 加载「brain-research」，按步骤拆解问题、收集证据、交叉验证。',
         '用 load_skill 加载「web-search」，搜索并阅读网上的一手资料。',
+        '没有 web_search 工具，说明还没有配置搜索服务：先说明这一点，请我到「设置 → 搜索」添加一个擅长我的语言的服务，中文如博查，英文如 Brave。',
         '可以做行业分析、竞品对比、技术选型和事实核查，每个结论都注明来源。',
         '调研报告保存为笔记，并与知识库里的相关内容相连。',
       ],

@@ -37,16 +37,18 @@ test.each<[string, Partial<Deliverable>, string]>([
   ['a note', { source: 'file', sourceRef: 'A/x.md' }, 'preview A/x.md'],
   ['a picture', { source: 'file', sourceRef: 'A/x.png', type: 'image' }, 'open A/x.png'],
   ['slides', { source: 'file', sourceRef: 'A/x.PPTX' }, 'open A/x.PPTX'],
-  ['a page', { type: 'html', title: 'Page.html', content: '<p>' }, 'preview Page.html'],
+  ['a page', { type: 'html', title: 'Page.html', content: '<p>' }, 'open Page.html'],
+  ['the file of a page', { source: 'file', sourceRef: 'A/x.html', type: 'html' }, 'open A/x.html'],
   ['a page without text', { type: 'html' }, 'nothing'],
   ['a declared text', { title: 'Report.md', content: 'x' }, 'preview Report.md'],
   ['a declared drawing', { title: 'A.svg', content: '<svg>', type: 'image' }, 'open A.svg'],
-  ['an address', { source: 'url', sourceRef: 'https://a.example', type: 'chart' }, 'nothing'],
+  ['an address', { source: 'url', sourceRef: 'https://a.example', type: 'chart' }, 'visit https://a.example'],
 ])('a click on %s', async (_, fields, expected) => {
   await openDeliverable(deliverable(fields), preview);
   const done = [
     ...preview.mock.calls.map(([path]) => `preview ${path}`),
     ...bridge.callsOf('openFile').map(([path]) => `open ${String(path)}`),
+    ...bridge.callsOf('openExternal').map(([url]) => `visit ${String(url)}`),
   ];
   expect(done.join() || 'nothing').toBe(expected);
 });

@@ -2,7 +2,7 @@ import type { Deliverable } from '../../../../../../shared/types/deliverables';
 import { findPresentPath } from '../../../../hooks/chat/useDeliverables';
 import { setPreviewRefreshTrigger } from '../../../../hooks/chat/useFilePreviewState';
 import { createLogger } from '../../../../lib/logger';
-import { openFile, showInFolder } from '../../../../lib/open-outside';
+import { openFile, openPage, opensOutside, showInFolder } from '../../../../lib/open-outside';
 import { writeDeliverableFile } from './write-deliverable-file';
 
 const log = createLogger('deliverables');
@@ -10,10 +10,7 @@ const log = createLogger('deliverables');
 type OpenFilePreview = (path: string) => void;
 
 /** Types that open in the preview panel; all others open in the system's default program. */
-const PREVIEW_IN_APP: ReadonlySet<string> = new Set(['document', 'html', 'data', 'chart']);
-
-/** Documents whose bytes are no text: the preview panel would show gibberish. */
-const BINARY_DOCUMENT = /\.(pdf|docx?|xlsx?|pptx?|od[pst]|epub|zip)$/i;
+const PREVIEW_IN_APP: ReadonlySet<string> = new Set(['document', 'data', 'chart']);
 
 /** Opens a deliverable in the preview panel or in the default program. */
 export async function openDeliverable(
@@ -24,13 +21,15 @@ export async function openDeliverable(
   try {
     if (source === 'file' && sourceRef) {
       const file = await findPresentPath(sourceRef);
-      const isReadable = PREVIEW_IN_APP.has(type) && !BINARY_DOCUMENT.test(file);
+      const isReadable = PREVIEW_IN_APP.has(type) && !opensOutside(file);
       if (onOpenFilePreview && isReadable) onOpenFilePreview(file);
       else await openFile(file);
+    } else if (source === 'url' && /^https?:/i.test(sourceRef ?? '')) {
+      await openPage(sourceRef ?? '');
     } else {
       const path = await writeOwnFile(deliverable);
       if (!path) return;
-      const isReadable = source === 'canvas' || PREVIEW_IN_APP.has(type);
+      const isReadable = source === 'canvas' || (PREVIEW_IN_APP.has(type) && !opensOutside(path));
       if (!onOpenFilePreview || !isReadable) return await openFile(path);
       onOpenFilePreview(path);
       setPreviewRefreshTrigger((previous) => previous + 1); // refresh: an open tab may still show the old content
