@@ -6,6 +6,7 @@ import { fileURLToPath } from 'node:url';
 
 import { beforeAll, expect, test } from 'vitest';
 
+import { DEFAULT_MEMORY_SYSTEM_CONFIG } from '../src/shared/default-settings';
 import type { App } from './support/app';
 import { startChatting, startConversation } from './support/conversation';
 import type { ModelEndpoint, Reply } from './support/model-endpoint';
@@ -133,4 +134,37 @@ test('after two vaults are chosen at the same moment, the last one is open', asy
   );
   await app.api('writeFile', 'mine.md', 'Mine');
   expect(existsSync(join(vault, 'mine.md'))).toBe(true);
+});
+
+test('a sub-agent knows what is remembered, and after a stop the next answer knows what it had done', async () => {
+  const memorySystem = { ...DEFAULT_MEMORY_SYSTEM_CONFIG, enabled: true };
+  ({ model, app } = await startChatting({ subagentEnabled: true, memorySystem }));
+  const talk = await startConversation(app);
+  const metric = { content: 'Always use metric units', category: 'preference' };
+  model.reply({ toolCalls: [{ name: 'save_memory', args: metric }] }, 'Noted.');
+  await talk.say('Always use metric units.');
+
+  const book = { name: 'write_file', args: { path: 'Bills/1.md', content: 'Paid: 20 km of cable.' } };
+  const wait = { name: 'bash', args: { command: 'sleep 60' } };
+  model.replyTo(/^Book the bills$/, ({ toolResults }) => ({
+    toolCalls: [toolResults.length > 0 ? wait : book],
+  }));
+  const task = { description: 'Bills', prompt: 'Book the bills' };
+  model.reply({ toolCalls: [{ name: 'spawn_subagent', args: task }] }, 'Two to go.');
+  const asked = talk.say('Book my bills.');
+  const calls = async () => (await app.events('onAIStreamToolCall')).map(({ name }) => name);
+  await expect.poll(calls).toContain('bash');
+  await talk.stop();
+  await asked;
+  await talk.say('Go on.');
+  const { messages = [] } = model.requests.findLast(({ question }) => question === 'Go on.') ?? {};
+  const report = messages.findLast(({ role }) => role === 'tool')?.text ?? '';
+  expect(JSON.parse(report)).toMatchObject({
+    success: false,
+    made: ['Bills/1.md'],
+    calls: [expect.stringMatching(/^write_file .*Bills/), 'bash {"command":"sleep 60"} (stopped)'],
+  });
+  const { system, body } = model.requests.find(({ question }) => question === 'Book the bills') ?? {};
+  expect(system).toMatch(/Always use metric units[^]*Nobody replies to what you write/);
+  expect(body?.model).toBe('played-large');
 });

@@ -231,7 +231,7 @@ test.each([
     made: ['Bills/1.md'],
     calls: [
       expect.stringMatching(/^write_file {"path":"Bills\/1.md","content":"Paid[^"]*\.\.\."}$/),
-      expect.stringMatching(/^write_file {"path":"Bills\/2.md".*\(not finished\)$/),
+      expect.stringMatching(/^write_file {"path":"Bills\/2.md".*\(stopped\)$/),
     ],
   });
 });

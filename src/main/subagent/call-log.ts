@@ -1,4 +1,4 @@
-import type { AgentTool, AgentToolResult } from '../../platform/agent';
+import type { AgentToolResult } from '../../platform/agent';
 import { textOfMessage } from '../../platform/llm';
 import { shorten } from '../../shared/cut-text';
 import { parseRecord, textOr } from '../../shared/values';
@@ -12,20 +12,26 @@ const MAX_CALLS = 200;
 
 /** The tool calls of one sub-agent, for the agent that has started it. */
 export class CallLog {
-  private readonly calls = new Map<string, { text: string; state: 'not finished' | 'failed' | undefined }>();
+  private readonly calls = new Map<string, { text: string; state?: 'stopped' | 'failed' }>();
   private readonly outputs = new Set<string>();
 
   start(id: string, name: string, args: Record<string, unknown>): void {
     const short = JSON.stringify(args, (_key, value: unknown) =>
       typeof value === 'string' ? shorten(value, MAX_TEXT) : value,
     );
-    this.calls.set(id, { text: shorten(`${name} ${short}`, MAX_CALL), state: 'not finished' });
+    this.calls.set(id, { text: shorten(`${name} ${short}`, MAX_CALL), state: 'stopped' });
   }
 
-  end(id: string, name: AgentTool['name'], outcome: { result: AgentToolResult; isError: boolean }): void {
+  /** A call that ends only because the agent is being stopped may have taken effect or not. */
+  end(
+    id: string,
+    name: string,
+    outcome: { result: AgentToolResult; isError: boolean },
+    isStopped: boolean,
+  ): void {
     const call = this.calls.get(id);
     const isFailure = hasFailed(outcome);
-    if (call) call.state = isFailure ? 'failed' : undefined;
+    if (call && !isStopped) call.state = isFailure ? 'failed' : undefined;
     const output = !isFailure && WRITING_TOOLS.includes(name) && outputOf(textOfMessage(outcome.result));
     if (output) this.outputs.add(output);
   }

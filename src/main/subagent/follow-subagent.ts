@@ -66,7 +66,7 @@ export function followSubagent(
         const { toolName: name, isError } = event;
         const callId = callIdOf(subagentId, event.toolCallId);
         const result = textOfMessage(event.result);
-        work.calls.end(callId, name, event);
+        work.calls.end(callId, name, event, signal.aborted);
         sender.send(IPC_CHANNELS.AI_STREAM_TOOL_RESULT, { subagentId, callId, name, result, isError });
       }
     }
