@@ -23,7 +23,7 @@ export async function trustSystemCertificates(): Promise<void> {
   const { getCACertificates: read } = tls as { getCACertificates?: ReadCertificates };
   const readAll = () =>
     read
-      ? [...read('default'), ...read('system')]
+      ? [...new Set([...read('default'), ...read('system')])]
       : [...tls.rootCertificates, readFileSync(findSystemCertificates() ?? '', 'utf8')];
   const create = tls.createSecureContext;
   let shared: SecureContext | undefined;
