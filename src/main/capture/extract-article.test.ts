@@ -42,7 +42,7 @@ test('what scripts show later is a part of the article', () => {
 });
 
 const menu = '<nav><a href="/">Home</a></nav>';
-const about = `<h1>About</h1><p>${sentence.repeat(6)}</p>`;
+const about = `<h1>About</h1><p>${sentence.repeat(9)}</p>`;
 
 test.each([
   [
@@ -68,12 +68,13 @@ test.each([
 });
 
 test('what stands beside the main part is kept apart, without menus, links and cookie notices', () => {
-  const page = `<title>Lido</title><body><header>${menu}<p>Closed in May</p></header><main>${about}</main>
+  const page = `<title>Lido</title><body><header>${menu}<p>Closed in May</p></header>
+    <main><article>${about}<p>6.50</p></article><div class="comment">I went there.</div></main>
     <aside><h3>Open</h3><p>9 to 18</p><ul><li><a href="/a">News</a></li><li><a href="/b">Team</a></li></ul></aside>
     <div class="bar"><p>We use cookies.</p><button>Accept</button></div></body>`;
   const { textContent, restHtml = '' } = extractArticle(page, URL);
-  expect(textContent).not.toMatch(/May|Open|cookies/);
-  expect(htmlToMarkdown(restHtml)).toBe('Closed in May\n\n### Open\n\n9 to 18');
+  expect(textContent).toMatch(/6\.50\s*$/);
+  expect(htmlToMarkdown(restHtml)).toBe('Closed in May\n\nI went there.\n\n### Open\n\n9 to 18');
 });
 
 test.each([

@@ -16,7 +16,7 @@ const OPENING_BUTTON = '[aria-controls], [aria-expanded], [data-target], [data-b
 const HIDDEN = '[hidden], [aria-hidden=true], [style*="display:none"], [style*="display: none"]';
 
 const NOISE =
-  /\b(?:related|recommended|share|sharing|sharedaddy|social|newsletter|popup|modal|breadcrumbs?|pagination)\b/i;
+  /\b(?:ads?|advert\w*|related\w*|recommended|qr-?code|share|sharing|sharedaddy|social|newsletter|popup|modal|breadcrumbs?|pagination)\b/i;
 const ASIDE =
   /\b(?:side-?bar|comments|disqus|widget-area)\b|(?:^|\s)(?:(?:site|page|main|global)-)?(?:header|footer)(?:\s|$)/i;
 const COOKIE_NOTICE =
@@ -63,9 +63,6 @@ interface Range {
   last?: PageElement;
 }
 
-/** Where an element stands: in the main part of the page, beside it, or in neither that is named as such. */
-type Place = 'main' | 'aside' | 'unnamed';
-
 /**
  * The extraction keeps what looks like an article: long paragraphs. Prices, opening hours and ingredients do not. Puts back
  * into the article, at its place, what belongs to the main part of the page, and returns the HTML of what stands elsewhere,
@@ -88,18 +85,22 @@ export function restoreParts(article: PageElement, whole: PageElement, title: st
   }
   const articleText = words(article.textContent);
   const isCopy = (text: string) => text.length >= SHORTEST_COPY && articleText.includes(text);
-  const hasMain = whole.querySelector('main, [role=main]') !== null;
+  const mainPart = findMainPart(whole, articleText.length);
   const elsewhere: string[] = [];
+  /** A wrapper around the article may be named after the sidebar that it also contains. */
+  const isAside = (element: PageElement) =>
+    (!keptInPart.has(element) && ASIDE.test(nameOf(element))) ||
+    (mainPart === whole && element.matches('header, footer, aside'));
 
   /** Returns which elements of the article come from within `parent`, so that its neighbours find their place. */
-  const restore = (parent: PageElement, parentPlace: Place): Range => {
+  const restore = (parent: PageElement, isParentMain: boolean): Range => {
     const range: Range = {};
     const waiting: PageElement[] = []; // for the first element that is in the article
     for (const element of Array.from<PageElement>(parent.children)) {
-      const place = placeOf(element, parentPlace, keptInPart.has(element));
+      const isMain = element === mainPart || (isParentMain && !isAside(element));
       if (keptInPart.has(element)) {
         const twin = inArticle(element);
-        const inner = restore(element, place);
+        const inner = restore(element, isMain);
         const outermost = (end: PageElement) => (!end || twin?.contains(end) ? twin : end);
         if (!range.first) {
           range.first = outermost(inner.first);
@@ -109,9 +110,8 @@ export function restoreParts(article: PageElement, whole: PageElement, title: st
         range.last = outermost(inner.last);
         continue;
       }
-      const belongs = place === 'main' || (place === 'unnamed' && !hasMain);
-      if (!tidy(element, belongs) || isCopy(words(element.textContent))) continue;
-      if (!belongs) elsewhere.push(element.outerHTML);
+      if (!tidy(element, isMain) || isCopy(words(element.textContent))) continue;
+      if (!isMain) elsewhere.push(element.outerHTML);
       else if (range.last) {
         range.last.after(element);
         range.last = element;
@@ -120,7 +120,7 @@ export function restoreParts(article: PageElement, whole: PageElement, title: st
     if (!range.first) inArticle(parent)?.append(...waiting);
     return range;
   };
-  restore(whole, 'unnamed');
+  restore(whole, mainPart === whole);
   unmark(article);
   // The extraction makes paragraphs of links that hold headings. No parser would read them back.
   for (const paragraph of article.querySelectorAll('p')) {
@@ -129,13 +129,14 @@ export function restoreParts(article: PageElement, whole: PageElement, title: st
   return elsewhere.join('\n');
 }
 
-/** A wrapper around the article may be named after the sidebar that it also contains. */
-function placeOf(element: PageElement, parentPlace: Place, isAroundArticle: boolean): Place {
-  if (element.matches('main, [role=main]')) return 'main';
-  if (parentPlace === 'aside') return 'aside';
-  if (element.matches('article')) return 'main';
-  if (!isAroundArticle && ASIDE.test(nameOf(element))) return 'aside';
-  return parentPlace === 'unnamed' && element.matches('header, footer, aside') ? 'aside' : parentPlace;
+/** The article that holds most of the text, or else what the page itself marks as its main part. */
+function findMainPart(whole: PageElement, articleLength: number): PageElement {
+  const articles = Array.from<PageElement>(whole.querySelectorAll('article'));
+  return (
+    articles.find((element) => words(element.textContent).length > articleLength / 2) ??
+    whole.querySelector('main, [role=main]') ??
+    whole
+  );
 }
 
 /** Takes out of a part what says nothing, e.g. a menu. Returns whether any text is left. */
