@@ -86,10 +86,11 @@ export function rewriteUnspacedSearch(sql: string, params: unknown[]): Search {
   };
 }
 
-/** Words such as "wi-fi", "mother's" or "C++" would be syntax errors without quotation marks. */
+/** Words such as "wi-fi", "mother's", "C++" or "#tag" would be syntax errors without quotation marks. */
 const quoteWords = (search: string): string =>
-  search.replace(/"[^"]*"|[\p{L}\p{M}\p{N}_]+(?:[-+'’./&@%#]+[\p{L}\p{M}\p{N}_]*)+/gu, (piece) =>
-    piece.startsWith('"') ? piece : `"${piece}"`,
+  search.replace(
+    /"[^"]*"|(?:#[\p{L}\p{M}\p{N}_]|[\p{L}\p{M}\p{N}_]+[-+'’./&@%#])[-+'’./&@%#\p{L}\p{M}\p{N}_]*/gu,
+    (piece) => (piece.startsWith('"') ? piece : `"${piece}"`),
   );
 
 /**
