@@ -63,16 +63,18 @@ test.runIf(existsSync('/bin/bash'))('a shell whose programs know other options',
 test.runIf(process.platform === 'linux')(
   'what is opened for the person outlasts the command, and what a server has opened outlasts the server',
   async () => {
-    const programs = makeVault({ 'xdg-open': '#!/bin/sh\necho $$ > "$1.pid"\nsleep 60\n' });
+    const opener = '#!/bin/sh\nsleep 60 &\necho $! > "$1.pid"\n[ "$1" != page ] || wait\n';
+    const programs = makeVault({ 'xdg-open': opener });
     chmodSync(join(programs, 'xdg-open'), 0o755);
     const run = (command: string) =>
       executeBashCommand({ command: `PATH=${programs}:$PATH; cd ${programs}; ${command}`, timeout: 1 });
     const pidOf = (name: string) => Number(readFileSync(join(programs, `${name}.pid`), 'utf8'));
     expect(await run('xdg-open none.ods')).toMatchObject({ exitCode: 2 });
     await run('touch a.ods && xdg-open a.ods; sleep 60');
+    await run('touch b.ods && nohup xdg-open b.ods > /dev/null 2>&1 & sleep 60');
     await run('sh -c "xdg-open page & sleep 60"; sleep 60');
     await delay(3000); // what does not end when it is asked to is killed after two seconds
-    for (const name of ['a.ods', 'page']) {
+    for (const name of ['a.ods', 'b.ods', 'page']) {
       expect(existsSync(`/proc/${pidOf(name)}/exe`)).toBe(true); // a dead process has none
       process.kill(pidOf(name));
     }

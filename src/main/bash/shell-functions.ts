@@ -52,6 +52,12 @@ const XDG_OPEN = `xdg-open() {
   setsid -f xdg-open "$@" </dev/null >/dev/null 2>&1 9>&-
 }`;
 
+/** Models write `nohup xdg-open FILE &`, which starts the program and not the function. */
+const launcher = (name: string): string =>
+  `${name}() { if [[ $1 == xdg-open ]]; then "$@"; else command ${name} "$@"; fi; }`;
+const launchersOf = (command: string): string[] =>
+  ['nohup', 'setsid'].filter((name) => new RegExp(`\\b${name}\\s+xdg-open\\b`).test(command)).map(launcher);
+
 const VARIABLE = 'MARIGROVE_FUNCTIONS';
 
 /**
@@ -63,7 +69,7 @@ export function withShellFunctions(command: string): { command: string; env: Rec
   if (!getShellConfig().shell.includes('bash')) return { command, env: {} };
   const functions = [
     ...(command.includes('.marigrove') ? [] : [GREP, FIND]),
-    ...(process.platform === 'linux' ? [XDG_OPEN] : []),
+    ...(process.platform === 'linux' ? [XDG_OPEN, ...launchersOf(command)] : []),
     `unset ${VARIABLE}`, // scripts that it starts need no copy
   ];
   return { command: `eval "$${VARIABLE}"; ${command}`, env: { [VARIABLE]: functions.join('\n') } };
