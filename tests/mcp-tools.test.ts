@@ -87,6 +87,6 @@ test('the first question has the tools of the servers, except those that its mod
 
   await app.page.locator('::-p-text(played-large takes no more tools)').wait();
   await app.page.goto('http://app.localhost/?view=mcp');
-  await app.page.locator('::-p-text(not given to every model)').click();
+  await app.page.locator('::-p-text(left out for some models)').click();
   await app.page.locator('::-p-text(whose provider refuses the description of its parameters)').wait();
 });

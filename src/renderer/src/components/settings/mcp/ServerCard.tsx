@@ -20,7 +20,7 @@ interface ServerCardProps {
 const en = {
   stdio: 'Local process',
   tools: (count: number) => plural(count, 'tool'),
-  leftOut: (count: number) => `${count} not given to every model`,
+  leftOut: (count: number) => `${count} left out for some models`,
   installing: 'Still being installed, which can take some minutes',
   restart: 'Restart',
   edit: 'Edit',
@@ -32,7 +32,7 @@ const en = {
 const zh: typeof en = {
   stdio: '本地进程',
   tools: (count) => `${count} 个工具`,
-  leftOut: (count) => `${count} 个未提供给所有模型`,
+  leftOut: (count) => `${count} 个未提供给部分模型`,
   installing: '仍在安装，可能需要几分钟',
   restart: '重启',
   edit: '编辑',

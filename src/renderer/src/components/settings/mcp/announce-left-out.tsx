@@ -20,7 +20,7 @@ const TEXT = { en, zh };
 /** Shows a toast when a model does not get all tools, because there are too many. Returns the unsubscribe function. */
 export function announceLeftOutTools(): () => void {
   const told = new Map<string, string>();
-  return window.api.onMcpStatusChanged((servers) => {
+  const tell = (servers: McpServerInfo[]) => {
     for (const [model, names] of serversByModel(servers)) {
       const list = names.join(', ');
       if (told.get(model) === list) continue;
@@ -32,7 +32,9 @@ export function announceLeftOutTools(): () => void {
         action: { label: <Says say={(language) => TEXT[language].close} />, onClick: () => {} },
       });
     }
-  });
+  };
+  window.api.mcpGetServers().then(tell, () => {}); // a task may have asked a model before there was a window
+  return window.api.onMcpStatusChanged(tell);
 }
 
 function serversByModel(servers: McpServerInfo[]): Map<string, string[]> {
