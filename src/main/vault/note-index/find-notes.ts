@@ -14,8 +14,9 @@ const WORDS_OF_PATH = 1000;
 
 // Character codes: comparing single letters as texts takes twice as long, and this runs for every note at every key.
 const [UPPER_A = 0, UPPER_Z = 0, LOWER_A = 0, LOWER_Z = 0] = Buffer.from('AZaz');
-const BONUS_AFTER = new Map([...Buffer.from('/\\')].map((code) => [code, 0.5]));
-for (const code of Buffer.from('-_. ')) BONUS_AFTER.set(code, 0.3);
+const BONUS_AFTER = new Float64Array(128);
+for (const code of Buffer.from('/\\')) BONUS_AFTER[code] = 0.5;
+for (const code of Buffer.from('-_. ')) BONUS_AFTER[code] = 0.3;
 
 export interface Candidate {
   path: string;
@@ -58,13 +59,18 @@ export function findNotes(
   const letters = lower(needle);
   const words = queryWords(query);
   const best: { note: Candidate; score: number }[] = [];
+  let lowest = NEG_INF; // until the list is full
   for (const note of notes) {
-    // One word can only stand in a path that holds its letters, and most paths lack one.
-    if (words.length === 1 && !findLetters(letters, note.lowerCase, 0, note.lowerCase.length)) continue;
+    // The list is full, and only a whole name could still enter it.
+    if (lowest >= WORDS_OF_NAME && note.nameStart + letters.length !== note.text.length - '.md'.length)
+      continue;
+    const hasLetters = () => findLetters(letters, note.lowerCase, 0, note.lowerCase.length);
+    if (words.length < 2 && !hasLetters()) continue; // most paths lack a letter, and so the word
     let score = scoreByWords(words, letters, note);
-    if (score === 0 && best.length === count && (best.at(-1)?.score ?? 0) >= WORDS_OF_PATH) continue;
-    score ||= scoreByLetters(needle, letters, note);
-    if (score === NEG_INF) continue;
+    if (score === 0) {
+      if (lowest >= WORDS_OF_PATH || (words.length > 1 && !hasLetters())) continue;
+      score = scoreByLetters(needle, letters, note);
+    }
     if (lastFolder !== undefined && note.path.startsWith(`${lastFolder}/`)) score -= 2 * WHOLE_NAME;
     // Sorting all matches would take longer than finding them.
     let place = best.length;
@@ -72,6 +78,7 @@ export function findNotes(
     if (place >= count) continue;
     best.splice(place, 0, { note, score });
     if (best.length > count) best.pop();
+    if (best.length === count) lowest = best[count - 1]?.score ?? 0;
   }
   return best.map(({ note }) => ({
     path: note.path,
@@ -88,10 +95,12 @@ function scoreByWords(words: string[], letters: string, { text, lowerCase, nameS
   return beginWords(words, text, lowerCase, nameStart, end) ? WORDS_OF_NAME : WORDS_OF_PATH;
 }
 
+/** Expects `places` to hold where the letters stand in the path. */
 function scoreByLetters(needle: string, letters: string, { text, lowerCase, nameStart }: Candidate): number {
-  const byPath = PATH_WEIGHT * scorePart(needle, letters, text, lowerCase, 0, text.length);
-  if (byPath === NEG_INF) return NEG_INF; // then the name, a part of the path, does not match either
-  return Math.max(byPath, scorePart(needle, letters, text, lowerCase, nameStart, text.length - '.md'.length));
+  const byPath = PATH_WEIGHT * scorePlaces(needle, text, 0, text.length);
+  const nameEnd = text.length - '.md'.length;
+  if (!findLetters(letters, lowerCase, nameStart, nameEnd)) return byPath;
+  return Math.max(byPath, scorePlaces(needle, text, nameStart, nameEnd));
 }
 
 /**
@@ -99,37 +108,30 @@ function scoreByLetters(needle: string, letters: string, { text, lowerCase, name
  * adjacent letters score higher. Negative infinity when there is no match.
  */
 export const fuzzyScore = (needle: string, haystack: string): number =>
-  scorePart(needle, lower(needle), haystack, lower(haystack), 0, haystack.length);
+  findLetters(lower(needle), lower(haystack), 0, haystack.length)
+    ? scorePlaces(needle, haystack, 0, haystack.length)
+    : NEG_INF;
 
-/** The score in a part of a text. Takes the lower case from its caller, because it sees every note at every key. */
-function scorePart(
-  needle: string,
-  letters: string,
-  text: string,
-  lowerCase: string,
-  start: number,
-  end: number,
-): number {
-  if (letters === '') return 0;
-  if (!findLetters(letters, lowerCase, start, end)) return NEG_INF;
+/** The score in a part of a text, for the letters at `places`. */
+function scorePlaces(needle: string, text: string, start: number, end: number): number {
+  if (needle === '') return 0;
   const [first = 0] = places;
-  const last = places[letters.length - 1] ?? 0;
   let score = 0;
   let before = -1;
-  for (let found = 0; found < letters.length; found++) {
+  for (let found = 0; found < needle.length; found++) {
     const at = places[found] ?? 0;
     if (found > 0 && at === before + 1) score += 0.5;
     score += 1 + (at === start ? 0.6 : startBonus(text, at));
     if (text.charCodeAt(at) === needle.charCodeAt(found)) score += 0.05;
     before = at;
   }
-  return score - 0.01 * (last - first + 1) + 0.005 * (end - first);
+  return score - 0.01 * (before - first + 1) + 0.005 * (end - first);
 }
 
 /** Where the letters of the needle were found. One array for all calls saves a hundred thousand new ones for each key. */
 const places: number[] = [];
 
-/** `indexOf` takes half the time of a loop. */
+/** Fills `places`. `indexOf` takes half the time of a loop. */
 function findLetters(letters: string, lowerCase: string, start: number, end: number): boolean {
   let last = start - 1;
   for (let found = 0; found < letters.length; found++) {
@@ -147,7 +149,7 @@ function startBonus(text: string, at: number): number {
     const own = text.charCodeAt(at);
     return own >= UPPER_A && own <= UPPER_Z ? 0.3 : 0;
   }
-  return BONUS_AFTER.get(before) ?? 0;
+  return BONUS_AFTER[before] ?? 0;
 }
 
 /** Lower case with the same positions: a few letters, such as "İ", become two. */
