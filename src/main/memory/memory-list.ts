@@ -10,6 +10,7 @@ import {
   readSharedJson,
   type SharedJson,
   writeFileAtomicSync,
+  rememberOwnChange,
 } from '../../platform/files';
 import type { MemoryEntry, MemoryItem } from '../../shared/types/memory';
 import { isRecord, messageOf, parseRecord, textList, tryTo } from '../../shared/values';
@@ -130,7 +131,10 @@ export function saveStore(store: MemoryStore): void {
     const older = mergedCopies();
     const kept = changeSharedJson(file, () => saved);
     logger.warn('Other or damaged versions of the list of memories are kept as', kept);
-    for (const path of older) tryTo(() => rmSync(path));
+    for (const path of older) {
+      tryTo(() => rmSync(path));
+      rememberOwnChange(path);
+    }
   }
   cached = { version: listVersion(), store: saved, isSingle: true };
 }

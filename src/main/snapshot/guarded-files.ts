@@ -93,8 +93,8 @@ const MEDIA =
   /\.(?:png|jpe?g|gif|webp|avif|heic|tiff?|bmp|psd|pdf|epub|docx?|xlsx?|pptx?|od[tsp]|pages|numbers|key|zip|gz|mp3|m4a|aac|wav|ogg|opus|flac|mp4|m4v|mov|webm|mkv|avi)$/i;
 
 /**
- * How a file is kept: by its content in the snapshot, or, when that would take long, by a hard link. A link needs no room, but
- * keeps nothing when somebody writes into the very file.
+ * How a file is kept: by its content in the snapshot, or, when that would take long, by a clone or else a hard link, which
+ * need no room. A link keeps nothing when somebody writes into the very file.
  */
 export function keptAs(path: string, size: number): 'text' | 'link' | undefined {
   if (path.endsWith('.md') || kindOf(path) === 'conversation') return 'text';

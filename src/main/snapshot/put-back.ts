@@ -1,5 +1,5 @@
 import { linkSync, mkdirSync, readFileSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs';
-import { basename, dirname, join } from 'node:path';
+import { basename, dirname } from 'node:path';
 
 import { fileState, writeFileAtomicSync } from '../../platform/files';
 import { ageOf } from '../../shared/stopwatch';
@@ -8,7 +8,7 @@ import type { LostText } from '../vault/files/back-up';
 import { keepReplacedText } from '../vault/files/skill-versions';
 import { fullPathOf, kindOf, OWN_FOLDER } from './guarded-files';
 import { joinConversation } from './join-conversation';
-import { readFile, timesIn } from './read-files';
+import { linkedFile, readFile, timesIn } from './read-files';
 
 /** What a file held, with the name that the snapshot has for it. */
 export interface FormerContent extends LostText {
@@ -97,7 +97,7 @@ export function putBack(file: Taken, around: Circumstances): Outcome {
   const mayBeOthers = around.hasPulled || around.isAfterKill || isOthers;
   if (mayBeOthers && kind !== 'backup') return LOST;
   write(path, file, state);
-  const read = () => now.text ?? join(around.links, now.hash);
+  const read = () => now.text ?? linkedFile(around.links, now.hash) ?? new Uint8Array();
   return {
     former: 'back',
     ...(kind !== 'backup' && { replaced: { path: file.path, mode: now.mode, hash: now.hash, read } }),

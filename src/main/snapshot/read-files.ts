@@ -2,6 +2,8 @@ import { hash } from 'node:crypto';
 import {
   closeSync,
   constants,
+  copyFileSync,
+  existsSync,
   fstatSync,
   linkSync,
   openSync,
@@ -11,7 +13,7 @@ import {
   statSync,
 } from 'node:fs';
 
-import { tryTo } from '../../shared/values';
+import { codeOf, tryTo } from '../../shared/values';
 import { fullPathOf, keptAs } from './guarded-files';
 
 /** Separates the paths in a request to another thread, which copies one string much faster than an array. */
@@ -73,15 +75,41 @@ export function readFile(vault: string, links: string, path: string): ReadFile |
 /** Undefined when the vault lies on another disk than the snapshot, or on one without hard links. */
 function linkFile(fullPath: string, links: string, path: string): ReadFile | undefined {
   const name = linkNameOf(statSync(fullPath));
-  const link = `${links}/${name}`;
-  tryTo(() => linkSync(fullPath, link)); // it may be there already
-  const linked = tryTo(() => statSync(link));
-  // Another file may have been moved to that path in between.
-  if (linked && linkNameOf(linked) !== name) rmSync(link, { force: true });
+  if (!linkedFile(links, name) && !cloneFile(fullPath, `${links}/${name}${CLONE}`)) {
+    rmSync(`${links}/${name}`, { force: true }); // another file may have been moved to that path when it was linked
+    tryTo(() => linkSync(fullPath, `${links}/${name}`));
+  }
   const stats = statSync(fullPath); // a new link changes the change time
-  if (!linked || linkNameOf(linked) !== name || linkNameOf(stats) !== name) return undefined;
+  if (linkNameOf(stats) !== name || !linkedFile(links, name)) return undefined;
   return { path, times: timesIn(stats), mode: stats.mode & 0o777, hash: name };
 }
 
+const CLONE = '.clone';
+let mayClone = true;
+
+/** Some file systems copy a file without needing room for it (reflink), which lasts when somebody writes into the original. */
+function cloneFile(source: string, target: string): boolean {
+  if (!mayClone) return false;
+  try {
+    copyFileSync(source, target, constants.COPYFILE_FICLONE_FORCE);
+    return true;
+  } catch (error) {
+    mayClone = codeOf(error) === 'ENOENT'; // the file has just been deleted
+    return false;
+  }
+}
+
+/** The clone or the link that still holds what a file has held; undefined when somebody has written into the very file. */
+export function linkedFile(links: string, name: string): string | undefined {
+  const link = `${links}/${name}`;
+  if (existsSync(link + CLONE)) return link + CLONE;
+  const stats = statSync(link, { throwIfNoEntry: false });
+  return stats && linkNameOf(stats) === name ? link : undefined;
+}
+
+export function dropLinked(links: string, name: string): void {
+  for (const path of [`${links}/${name}`, `${links}/${name}${CLONE}`]) rmSync(path, { force: true });
+}
+
 /** With size and time, because the inode of a deleted file is given to the next one. */
-export const linkNameOf = ({ ino, size, mtimeMs }: Stats): string => `file-${ino}-${size}-${mtimeMs}`;
+const linkNameOf = ({ ino, size, mtimeMs }: Stats): string => `file-${ino}-${size}-${mtimeMs}`;

@@ -1,10 +1,10 @@
-import { closeSync, mkdirSync, openSync, rmSync, statSync } from 'node:fs';
+import { closeSync, mkdirSync, openSync, rmSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 
 import Database from 'better-sqlite3';
 
 import { flushFolderSync } from '../../platform/files';
-import { linkNameOf, type ReadFile } from './read-files';
+import { dropLinked, linkedFile, type ReadFile } from './read-files';
 
 /** What is known of a file since the last look. */
 export interface KnownFile extends Pick<ReadFile, 'times' | 'mode' | 'hash'> {
@@ -49,17 +49,14 @@ export function openStore(folder: string, links: string) {
       ),
     /** The content, or the path of a hard link to it; undefined when somebody has written into the very file. */
     read(hash: string): Uint8Array | string | undefined {
-      if (!isLink(hash)) return getText.get(hash);
-      const link = join(links, hash);
-      const stats = statSync(link, { throwIfNoEntry: false });
-      return stats && linkNameOf(stats) === hash ? link : undefined;
+      return isLink(hash) ? linkedFile(links, hash) : getText.get(hash);
     },
     put({ path, hash, mode, text, times }: ReadFile): void {
       if (text) putText.run(hash, text);
       putFile.run(path, hash, mode, times[0] ?? 0);
     },
     dropText(hash: string): void {
-      if (isLink(hash)) rmSync(join(links, hash), { force: true });
+      if (isLink(hash)) dropLinked(links, hash);
       else dropText.run(hash);
     },
     dropFile: (path: string): void => void dropFile.run(path),

@@ -1,10 +1,10 @@
-import { mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, realpathSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { join, sep } from 'node:path';
 
 import { afterAll, expect, test } from 'vitest';
 
-import { isOwnChange, rememberOwnChange } from './own-changes';
+import { followOwnChanges, isOwnChange, type OwnChange, rememberOwnChange } from './own-changes';
 import { writeFileAtomic } from './write-file-atomic';
 
 const folder = mkdtempSync(join(tmpdir(), 'own-changes-'));
@@ -26,5 +26,24 @@ test('tells what this program has written last from what somebody else has', asy
   rmSync(path);
   expect(isOwnChange(path)).toBe(false);
   rememberOwnChange(path);
+  expect(isOwnChange(path)).toBe(true);
+});
+
+test('tells a listener of each change with its text and the state before; a deleted folder counts for its files', async () => {
+  const path = join(folder, 'in', 'note.md');
+  mkdirSync(join(folder, 'in'));
+  const changes: OwnChange[] = [];
+  const stop = followOwnChanges((change) => void changes.push(change));
+  await writeFileAtomic(path, 'one');
+  await writeFileAtomic(path, 'two');
+  rmSync(join(folder, 'in'), { recursive: true });
+  rememberOwnChange(join(folder, 'in'));
+  stop();
+  await writeFileAtomic(join(folder, 'other.md'), 'not followed');
+  expect(changes).toMatchObject([
+    { before: '', text: 'one' },
+    { before: changes[0]?.after, text: 'two' },
+    { path: realpathSync(folder) + sep + 'in', after: undefined },
+  ]);
   expect(isOwnChange(path)).toBe(true);
 });

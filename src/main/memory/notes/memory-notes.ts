@@ -1,7 +1,12 @@
 import { existsSync, rmSync, statSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 
-import { numberedPath, readPlainFileSync, writeFileAtomicSync } from '../../../platform/files';
+import {
+  numberedPath,
+  readPlainFileSync,
+  writeFileAtomicSync,
+  rememberOwnChange,
+} from '../../../platform/files';
 import { DEFAULT_MEMORY_SYSTEM_CONFIG } from '../../../shared/default-settings';
 import type { MemoryEntry } from '../../../shared/types/memory';
 import { tryTo } from '../../../shared/values';
@@ -71,6 +76,7 @@ export function writeEntryFile(vaultPath: string, memoryDirName: string, entry: 
     const isOurs = other === previous || (note && isEarlierNote(folder, other, note, entry));
     if (!isOurs) continue;
     rmSync(other, { force: true });
+    rememberOwnChange(other);
     forgetNote(other);
   }
   return path;
@@ -108,6 +114,7 @@ export function removeConflictCopy(id: string, path: string): void {
   const [own] = notesOf(id);
   if (!own || own === path || !isSaidIn(own, path)) return;
   rmSync(path, { force: true });
+  rememberOwnChange(path);
   forgetNote(path);
 }
 
@@ -135,7 +142,9 @@ export function deleteEntryFile(vaultPath: string, memoryDirName: string, entry:
   };
   const areGone = tryTo(() => {
     for (const path of new Set([...notesOf(entry.id), ...(own ? [own] : [])])) {
-      if (isOurs(path)) rmSync(path, { force: true });
+      if (!isOurs(path)) continue;
+      rmSync(path, { force: true });
+      rememberOwnChange(path);
     }
     return true;
   });
