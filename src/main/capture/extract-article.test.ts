@@ -85,6 +85,7 @@ test.each([
   ],
   ['<pre><code>a\n</code><code>b\n</code></pre>', '```\na\nb\n```'],
   ['<table><tr><td><pre>1\n2</pre></td><td><pre>a\nb</pre></td></tr></table>', '```\na\nb\n```'],
+  ['<p>Set <tt>a_b*</tt> in snake_case, _not_.</p>', 'Set `a_b*` in snake_case, \\_not\\_.'],
   ['<pre>```\na\n```</pre>', '````\n```\na\n```\n````'],
 ])('the code %j keeps its lines', (code, expected) => {
   const { contentHtml } = extractArticle(`<title>A</title><main>${about}${code}</main>`, URL);

@@ -21,6 +21,14 @@ converter.addRule('code', {
     return `\n\n${fence}${language}\n${code}\n${fence}\n\n`;
   },
 });
+// Older pages mark code in a line so.
+converter.addRule('typed', {
+  filter: (node) => /^(?:TT|SAMP)$/.test(node.nodeName) && node.parentNode?.nodeName !== 'CODE',
+  replacement: (content, { textContent: text }) =>
+    text && !text.includes('`') ? `\`${text.trim()}\`` : content,
+});
+const escape = converter.escape.bind(converter);
+converter.escape = (text) => escape(text).replace(/(?<=\w)\\_(?=\w)/g, '_'); // "snake_case" emphasises nothing
 // A card that is a link: Markdown has links within a line only, so the first line becomes one.
 converter.addRule('card', {
   filter: (node) =>
