@@ -24,7 +24,7 @@ Tables:
 - notes(path, name, folder, folder_full, word_count, file_size, created_at, modified_at, outlink_count, external_link_count, task_count, task_done_count, note_type)
 - notes_enriched — VIEW of notes + backlink_count + broken_link_count (both know full paths only, not links such as [[alpha]])
 - note_tags(path, tag) -- tags in the properties only
-- note_links(source, target)
+- note_links(source, target) -- [[...]] links in the text only
 - resolved_links(source, target, note) -- note: path of the note that the link opens, '' if broken
 - notes_fts(path, name, content) -- FTS5, use MATCH syntax
 
