@@ -367,6 +367,11 @@ test('a written call that is stopped half-way is not shown, and is made when the
   expect(agent.state.messages.at(-1)?.content).toEqual([{ type: 'text', text: 'I write.' }]);
   await agent.prompt('Go on');
   expect(log).toContain('end write: Written');
+
+  const explained = 'It begins with <tool_call> and then';
+  const other = agentWith([answer([{ type: 'text', text: explained }], { stopReason: 'aborted' })]);
+  await other.agent.prompt('How does a model call a tool?');
+  expect(other.log.join('')).toContain(explained);
 });
 
 test('a failed answer runs no tools, and the prompt resolves', async () => {

@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto';
 import { textOfMessage, type AssistantMessage, type Message } from '../llm';
 import { findTool } from './known-names';
 import type { AgentTool } from './tool';
-import { beginsWithMark, findWrittenCalls } from './written-calls';
+import { beginsMarkedCall, findWrittenCalls } from './written-calls';
 
 interface Known {
   systemPrompt: string;
@@ -51,7 +51,7 @@ const ID_LENGTH = 9;
 export function removeBrokenCall({ content, stopReason }: AssistantMessage, held: string): boolean {
   const last = content.at(-1);
   const hasBrokenOff = stopReason === 'aborted' || stopReason === 'error';
-  if (!hasBrokenOff || last?.type !== 'text' || !last.text.endsWith(held) || !beginsWithMark(held))
+  if (!hasBrokenOff || last?.type !== 'text' || !last.text.endsWith(held) || !beginsMarkedCall(held))
     return false;
   last.text = last.text.slice(0, -held.length).trimEnd();
   if (!last.text) content.pop();

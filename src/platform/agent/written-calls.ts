@@ -41,7 +41,11 @@ const PARAMETER =
   /<parameter(?:=| name=)"?([^\s">]+)"?[^>]*>([^]*?)<\/parameter>(?=\s*(?:<parameter|$))|<arg_key>([^]*?)<\/arg_key>\s*<arg_value>([^]*?)<\/arg_value>(?=\s*(?:<arg_key>|$))/g;
 const PAIRS = /(?:\s*<arg_key>[^]*?<\/arg_key>\s*<arg_value>[^]*?<\/arg_value>)+/y;
 
-export const beginsWithMark = (text: string): boolean => text.search(OPENING) === 0;
+const CALL_BEGINNING = /[\w.:-]*\s*(?:[{[<`]|$)/y;
+
+/** Whether a text that may have been cut off begins with a marked call, and does not only speak of the mark. */
+export const beginsMarkedCall = (text: string): boolean =>
+  text.search(OPENING) === 0 && matchAt(CALL_BEGINNING, text, skip(MARKS, text, 0)) !== null;
 
 /** Limits the time for a long text that is full of them. */
 const MAX_MARKS = 100;
