@@ -93,6 +93,8 @@ export const grepTool = defineTool({
     const withMatches = new Set(shown.map(({ file }) => file));
     const filesWithMatchingName = named.paths.filter((file) => allowed.has(file) && !withMatches.has(file));
     const isNothing = shown.length + filesWithMatchingName.length === 0;
+    const mayMissCase =
+      shown.length === 0 && !caseInsensitive && pattern.toLowerCase() !== pattern.toUpperCase();
     return {
       pattern,
       path,
@@ -107,7 +109,7 @@ export const grepTool = defineTool({
         named.total > named.paths.length &&
           `${named.total} files have a matching name, of which the newest are listed; the tool glob finds all.`,
         isNothing && NOTHING_FOUND,
-        isNothing && !caseInsensitive && 'Set caseInsensitive.',
+        mayMissCase && 'Set caseInsensitive to find other upper and lower case.',
       ),
       ...(filesWithMatchingName.length > 0 && { filesWithMatchingName }),
       result: shown.map(({ file, line, content }) => `${file}:${line}: ${content.trim()}`).join('\n'),

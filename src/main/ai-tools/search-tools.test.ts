@@ -11,6 +11,8 @@ import { globTool } from './glob-tool';
 import { grepTool } from './grep-tool';
 import { NOTHING_FOUND } from './search-hints';
 
+const OTHER_CASE = 'Set caseInsensitive to find other upper and lower case.';
+
 let vault = '';
 const write = (path: string, text: string, changedAt = 1_700_000_000) => {
   const file = join(vault, path);
@@ -138,13 +140,13 @@ test('grep begins with the newest files when it finds too much, and also lists t
 
   const named = await call(grepTool, { pattern: 'jonas$' });
   expect(named).toMatchObject({ matchCount: 0, filesWithMatchingName: ['People/old JONAS.md'] });
-  expect(named.hint).toBeUndefined();
+  expect(named.hint).toBe(OTHER_CASE);
   for (let number = 0; number < 30; number++) write(`trips/Trip ${number}.md`, '');
   expect(await call(grepTool, { pattern: 'trip', path: 'trips' })).toMatchObject({
     filesWithMatchingName: { length: 20 },
     hint: expect.stringContaining('30 files have'),
   });
-  const hint = `${NOTHING_FOUND} Set caseInsensitive.`;
+  const hint = `${NOTHING_FOUND} ${OTHER_CASE}`;
   expect(await call(grepTool, { pattern: 'plumber' })).toMatchObject({ matchCount: 0, hint });
 });
 
