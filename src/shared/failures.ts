@@ -274,6 +274,18 @@ export const FAILURES = {
   invalidCron: row('Invalid cron expression: "{expression}"', { zh: 'Cron 表达式无效。' }),
   intervalTooShort: row('Interval must be at least {n} seconds', { zh: '间隔至少为 1 分钟。' }),
   timeIsPast: row('One-shot time must be in the future', { zh: '一次性任务的时间必须晚于现在。' }),
+  goalUnjudged: row(
+    'The goal has paused, because nobody could judge how far it is. Open the conversation to resume it.',
+    { zh: '无法判断目标的进度，目标已暂停。请打开对话恢复目标。' },
+  ),
+  goalOutOfTurns: row(
+    'The goal has paused, because it has used all its turns. Open the conversation to resume it.',
+    { zh: '目标的轮数已用完，目标已暂停。请打开对话恢复目标。' },
+  ),
+  goalOutOfTokens: row(
+    'The goal has paused, because it has used all its tokens. Open the conversation to resume it.',
+    { zh: '目标的 Token 预算已用完，目标已暂停。请打开对话恢复目标。' },
+  ),
   jobStopped: row('The task was stopped', { zh: '任务已停止' }),
   jobTimedOut: row('Job execution timed out after {n}s', {
     en: 'The task took too long and was stopped.',

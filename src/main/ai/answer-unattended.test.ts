@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 
 import { makeVault } from '../../../tests/support/make-vault';
 import { startModelEndpoint } from '../../../tests/support/model-endpoint';
@@ -230,6 +230,23 @@ test('a model whose context is filled by the tools alone is named as the cause',
   model.reply(refusal, refusal, refusal, refusal);
   const failure = await answer().catch((error: unknown) => classifyFailure(error));
   expect(failure).toMatchObject({ hint: expect.stringMatching(/^Choose only the tools that you need/) });
+});
+
+test('a goal waits for a model that has too many calls, and so does its judge; a question alone does not', async () => {
+  vi.spyOn(Math, 'random').mockReturnValue(0);
+  onTestFinished(() => void vi.restoreAllMocks());
+  const { model, session, answer } = await prepare();
+  const busy = { status: 503, headers: { 'Retry-After': '0' }, body: { error: { message: 'Overloaded' } } };
+  model.reply(busy, busy, busy, busy);
+  await expect(answer()).rejects.toThrow('Overloaded');
+
+  let judged = 0;
+  const done = JSON.stringify({ verdict: 'done', reason: 'Sorted.' });
+  model.replyTo(/^你是 Marigrove AI 的目标达成判断器/, () => (++judged > 5 ? done : busy));
+  const goal = { name: 'create_goal', args: { description: 'A sorted inbox' } };
+  model.reply({ toolCalls: [goal] }, busy, busy, busy, busy, busy, 'Sorted.');
+  expect(await answer()).toBe('answered');
+  expect(session.getLastSessionMeta()?.goal).toMatchObject({ status: 'done', doneSummary: 'Sorted.' });
 });
 
 test('while goals are switched off, a message that begins with "/goal" goes out as it was written', async () => {

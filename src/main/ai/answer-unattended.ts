@@ -1,12 +1,11 @@
 import type { EventSink } from '../../platform/desktop/types';
-import { FAILURES, errorOf } from '../../shared/failures';
+import { type Failure, FAILURES, errorOf } from '../../shared/failures';
 import { obeyGoalCommand } from '../goal/obey-goal-command';
 import { getMainWindow } from '../ipc/main-window';
 import type { ModelSetting } from '../model/model-access';
 import { runInSession, type ActiveChatRun } from '../sessions/active-chat-runs';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
 import { getGoalSettings } from '../settings/config-store';
-import { inWindowLanguage, type Sentence } from '../settings/window-language';
 import { buildContextText, describeMoment } from './context/prompt-assembly';
 import { buildRunPrompt } from './context/run-prompt';
 import { runAgentChat } from './run/agent-chat';
@@ -115,26 +114,17 @@ async function work(request: UnattendedRequest, run: ActiveChatRun, sender: Even
     onQuestionStored: request.onQuestionStored,
   });
   const unfinished = obeysGoalCommands && !run.signal.aborted && whyUnfinished(session);
-  if (unfinished) throw new Error(inWindowLanguage(unfinished));
+  if (unfinished) throw errorOf(unfinished);
 }
 
-const UNFINISHED: Record<'judge_failed' | 'turn_budget' | 'token_budget', Sentence> = {
-  judge_failed: {
-    en: 'The goal has paused, because nobody could judge how far it is. Open the conversation to resume it.',
-    zh: '无法判断目标的进度，目标已暂停。请打开对话恢复目标。',
-  },
-  turn_budget: {
-    en: 'The goal has paused, because it has used all its turns. Open the conversation to resume it.',
-    zh: '目标的轮数已用完，目标已暂停。请打开对话恢复目标。',
-  },
-  token_budget: {
-    en: 'The goal has paused, because it has used all its tokens. Open the conversation to resume it.',
-    zh: '目标的 Token 预算已用完，目标已暂停。请打开对话恢复目标。',
-  },
+const UNFINISHED = {
+  judge_failed: FAILURES.goalUnjudged,
+  turn_budget: FAILURES.goalOutOfTurns,
+  token_budget: FAILURES.goalOutOfTokens,
 };
 
 /** Work that stopped half-way must not look finished. Without a judge, one turn at a time is what the person wants. */
-function whyUnfinished(session: MarigroveSessionManager): Sentence | undefined {
+function whyUnfinished(session: MarigroveSessionManager): Failure | undefined {
   const { status, pausedReason: reason = 'user' } = session.getLastSessionMeta()?.goal ?? {};
   if (status !== 'paused' || reason === 'user') return undefined;
   return reason !== 'judge_failed' || getGoalSettings().judgeEnabled ? UNFINISHED[reason] : undefined;
