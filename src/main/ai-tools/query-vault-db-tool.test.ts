@@ -41,6 +41,7 @@ test.each([
   ['SELECT path FROM notes LIMIT 250 OFFSET 1', undefined],
   ["SELECT path FROM notes_fts WHERE notes_fts MATCH 'md' ORDER BY rank LIMIT 20", 'not the newest'],
   ["SELECT path FROM notes_fts WHERE notes_fts MATCH 'boiler'", 'note_tags'],
+  ["SELECT path FROM notes WHERE name LIKE '%boiler%'", 'synonyms'],
   ["SELECT path FROM note_tags WHERE tag = 'Recipe'", 'lower case'],
   ["SELECT path FROM notes WHERE modified_at >= '2999-01-01'", undefined],
 ])('%s: what the answer leaves out is told', async (sql, hint) => {

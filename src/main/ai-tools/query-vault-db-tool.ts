@@ -77,6 +77,7 @@ function hintForNothing(sql: string): string | undefined {
   if (/\bmatch\b/i.test(sql)) {
     return `${NOTHING_FOUND} Tags and other properties are not in notes_fts: see note_tags, or use grep.`;
   }
+  if (/\blike\b/i.test(sql)) return NOTHING_FOUND;
   const isComparison = /(?:(?<![<>!])=|\bin\s*\()\s*'[^']/i.test(sql);
   return isComparison ? 'Nothing found. "=" heeds upper and lower case, and tags have no "#".' : undefined;
 }
