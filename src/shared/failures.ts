@@ -518,7 +518,7 @@ export const FAILURES = {
     },
   ),
   movedSinceSeen: row(
-    'this note is now {path}. Change it there. To make another one with the old name, write once more',
+    'this note is now {path}. Read and change it there. To make another one with the old name, write once more',
     {
       en: 'This note is now {path}, so nothing was written under its old name',
       zh: '此笔记现在位于 {path}，因此没有写入旧名称',

@@ -138,6 +138,24 @@ test.each(['sleep 0.3; head -c 3 essay.md', 'sleep 0.3'])(
   },
 );
 
+test('what the program writes during a command stays unseen when the command writes, too', async () => {
+  await call('read_note_content', {});
+  const running = call('bash', { command: 'sleep 0.3; echo three >> essay.md' });
+  await wait(150);
+  await writeFileAtomic(join(vault, 'essay.md'), 'one and two');
+  await running;
+  expect(await write()).toEqual(REFUSAL);
+});
+
+test('a note that a command of the agent has just made is its own', async () => {
+  session.appendUserMessage('Begin two chapters');
+  const command = 'for number in 1 2; do echo "# Chapter" > "Chapter $number.md"; done';
+  await call('bash', { command });
+  await writeFileAtomic(join(vault, 'Chapter 2.md'), 'Typed by a person');
+  expect(await call('write_file', { path: 'Chapter 1.md', content: 'Once' })).toMatchObject(WRITTEN);
+  expect(await call('write_file', { path: 'Chapter 2.md', content: 'Then' })).toEqual(REFUSAL);
+});
+
 test('a note that has come into being since the question is not replaced unseen', async () => {
   session.appendUserMessage('Write my journal');
   expect(await write()).toMatchObject(WRITTEN); // it was there before

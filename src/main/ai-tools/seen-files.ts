@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { existsSync, statSync } from 'node:fs';
 import { resolve } from 'node:path';
 
-import { fileState, isOwnChange, withPlainFile } from '../../platform/files';
+import { fileState, isOwnChange, lastOwnState, withPlainFile } from '../../platform/files';
 import { createPacer } from '../../platform/threads';
 import { errorOf, FAILURES } from '../../shared/failures';
 import { ageOf, startStopwatch } from '../../shared/stopwatch';
@@ -34,6 +34,9 @@ interface SeenDigests {
   getKnownUntil(path: string): number;
 }
 
+/** When the quick commands of an agent ran that may have written files, in epoch milliseconds. */
+const writingTimes = new WeakMap<SeenDigests, { start: number; end: number }[]>();
+
 /** Instead of a digest: the agent knows that there is no such file any more. */
 const GONE = '';
 
@@ -61,8 +64,14 @@ export class SeenFiles {
     const known = this.memory.getSeenDigest(path);
     if (known !== undefined) return digest !== known;
     if (await this.hasSeen(path)) return false; // at another path
-    const changedAt = tryTo(() => statSync(path).ctimeMs) ?? 0; // also of a rename, unlike `mtimeMs`
-    return Math.floor(changedAt) > this.memory.getKnownUntil(path);
+    const changedAt = Math.floor(tryTo(() => statSync(path).ctimeMs) ?? 0); // also of a rename, unlike `mtimeMs`
+    return changedAt > this.memory.getKnownUntil(path) && !this.isByCommand(path, changedAt);
+  }
+
+  /** Whether a command of the agent has made a file that it did not name, as a loop does. */
+  private isByCommand(path: string, changedAt: number): boolean {
+    const times = writingTimes.get(this.memory) ?? [];
+    return times.some(({ start, end }) => changedAt >= start && changedAt <= end) && !isOwnChange(path);
   }
 
   async hasSeen(path: string): Promise<boolean> {
@@ -108,32 +117,37 @@ export class SeenFiles {
    * the program has written meanwhile comes from somebody else.
    */
   async followCommand(command: string, folder: string): Promise<(output: string) => Promise<void>> {
-    const named = new Map<string, { state?: string; hasChanged: boolean }>();
+    const named = new Map<string, { look: Look; hasChanged: boolean }>();
     for (const path of filesNamedIn(command, folder)) {
-      named.set(path, { state: stateOf(path), hasChanged: await this.hasChanged(path) });
+      named.set(path, { look: lookAt(path), hasChanged: await this.hasChanged(path) });
     }
-    const others = onlyReads(command) ? new Map<string, string>() : await this.findUnchanged();
+    const mayWrite = !onlyReads(command);
+    const others = mayWrite ? await this.findUnchanged() : new Map<string, Look>();
+    const start = Date.now();
     const elapsed = startStopwatch();
     return async (output) => {
       const isQuick = elapsed() < QUICK_MS;
-      for (const [path, { state, hasChanged }] of named) {
-        const isOfOthers = hasChanged || (stateOf(path) !== state && isOwnChange(path));
+      for (const [path, { look, hasChanged }] of named) {
+        const isOfOthers = hasChanged || isWrittenSince(look, path);
         await (isOfOthers ? this.rememberShown(path, output) : this.rememberAfterCommand(path));
       }
-      for (const [path, state] of isQuick ? others : []) {
-        const hasChanged = !named.has(path) && stateOf(path) !== state;
-        if (hasChanged && !isOwnChange(path)) await this.rememberAfterCommand(path);
+      if (!isQuick || !mayWrite) return;
+      for (const [path, look] of others) {
+        const hasChanged = !named.has(path) && stateOf(path) !== look.state;
+        if (hasChanged && !isWrittenSince(look, path)) await this.rememberAfterCommand(path);
       }
+      const times = writingTimes.get(this.memory) ?? [];
+      writingTimes.set(this.memory, [...times, { start, end: Date.now() }]);
     };
   }
 
-  /** The files that are still as the agent knows them, with their states. */
-  private async findUnchanged(): Promise<Map<string, string>> {
-    const unchanged = new Map<string, string>();
+  /** The files that are still as the agent knows them. */
+  private async findUnchanged(): Promise<Map<string, Look>> {
+    const unchanged = new Map<string, Look>();
     const pause = createPacer();
     for (const [path, known] of new Map(this.memory.getSeenDigests())) {
-      const state = stateOf(path);
-      if (state !== undefined && (await readDigest(path)) === known) unchanged.set(path, state);
+      const look = lookAt(path);
+      if (look.state !== undefined && (await readDigest(path)) === known) unchanged.set(path, look);
       await pause();
     }
     return unchanged;
@@ -157,6 +171,16 @@ export function seenFiles(): SeenFiles | undefined {
 
 /** Undefined also for a word of a command that cannot be a path. */
 const stateOf = (path: string) => tryTo(() => fileState(path));
+
+interface Look {
+  state?: string;
+  ownState?: string;
+}
+const lookAt = (path: string): Look => ({ state: stateOf(path), ownState: lastOwnState(path) });
+
+/** Whether the program has written the file since, also when a command has changed it once more after that. */
+const isWrittenSince = ({ state, ownState }: Look, path: string): boolean =>
+  lastOwnState(path) !== ownState || (stateOf(path) !== state && isOwnChange(path));
 
 /** Cache: a file that is still in the state in which it was read last is not read again. */
 const digests = new Map<string, { state: string; digest: string }>();

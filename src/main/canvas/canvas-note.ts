@@ -46,7 +46,7 @@ export async function findCanvasNote(
 
   const isOurs = async (path: string) => {
     const body = await bodyOf(path);
-    return existsSync(path) && texts.some((text) => !isOtherText(text, body));
+    return existsSync(path) && texts.some((text) => text !== '' && !isOtherText(text, body));
   };
 
   const anew = { folder, isEdited: false, hasNewText: true };

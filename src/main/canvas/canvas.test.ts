@@ -196,12 +196,20 @@ test('a canvas that other programs have stored without its conversation belongs 
 test('what a person has written into a published note is not replaced unseen', async () => {
   const session = await MarigroveSessionManager.create(vault);
   const publish = () => call(callFrom(session)(publishCanvasTool), { identifier: 'plan' });
-  await create({ title: 'Plan', identifier: 'plan' });
+  await create({ title: 'Plan', identifier: 'plan', content: 'Beans' });
   await publish();
   writeFileSync(join(vault, 'Plan.md'), `${read('Plan.md')} and mine`);
   await expect(publish()).rejects.toThrow('somebody has changed Plan.md');
   expect(read('Plan.md')).toMatch(/and mine$/);
   expect(await publish()).toEqual({ publishedPath: 'Plan.md' });
+});
+
+test('another note that has its name by now is not the note of a canvas that was begun without a text', async () => {
+  await create({ title: 'Plan', identifier: 'plan' });
+  await call(updateCanvasTool, { identifier: 'plan', content: 'Beans and peas' });
+  await call(publishCanvasTool, { identifier: 'plan' });
+  writeFileSync(join(vault, 'Plan.md'), 'My own plan');
+  expect(await call(publishCanvasTool, { identifier: 'plan' })).toEqual({ publishedPath: 'Plan 2.md' });
 });
 
 test('the note of a canvas that an earlier version of the program has saved is still its own', async () => {

@@ -5,7 +5,13 @@ export { isFolderEmpty, listFolder, listNotes } from './list-folder';
 export { withLockFile } from './lock-file';
 export { openWithLog } from './open-with-log';
 export { createNumbered, numberedPath } from './numbered-path';
-export { followOwnChanges, isOwnChange, type OwnChange, rememberOwnChange } from './own-changes';
+export {
+  followOwnChanges,
+  isOwnChange,
+  lastOwnState,
+  type OwnChange,
+  rememberOwnChange,
+} from './own-changes';
 export { readPlainFile, readPlainFileSync, readPlainText, withPlainFile } from './read-plain-file';
 export { readUtf8, readUtf8Sync } from './read-utf8';
 export { setAside, setDatabaseAside } from './set-aside';
