@@ -37,10 +37,10 @@ test('servers are listed, added, restarted and removed', async () => {
 
   await manager.restartServer('a');
   await manager.addServer(server('b'));
-  expect(states()).toEqual(['a connected 6', 'broken error 0', 'off disconnected 0', 'b connected 6']);
+  expect(states()).toEqual(['broken error 0', 'off disconnected 0', 'a connected 6', 'b connected 6']);
   await manager.removeServer('b');
   expect(heard).toHaveLength(4);
-  expect(heard.at(-1)).toEqual(['a connected 6', 'broken error 0', 'off disconnected 0']);
+  expect(heard.at(-1)).toEqual(['broken error 0', 'off disconnected 0', 'a connected 6']);
 
   unsubscribe();
   await expect(manager.removeServer('b')).rejects.toThrow('MCP server "b" not found');

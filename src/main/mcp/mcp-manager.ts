@@ -84,12 +84,7 @@ export class McpManager {
   }
 
   restartServer(name: string): Promise<void> {
-    return this.#change(async () => {
-      const config = await this.#end(name);
-      // In its old place: another order of the tools would invalidate the prompt cache of every conversation.
-      this.#clients.set(name, new McpClient(config));
-      return [this.#launch(config)];
-    });
+    return this.#change(async () => [this.#launch(await this.#remove(name))]);
   }
 
   getAllTools(): McpToolInfo[] {
@@ -179,16 +174,12 @@ export class McpManager {
     this.#started = false;
   }
 
-  async #remove(name: string): Promise<void> {
-    await this.#end(name);
-    this.#clients.delete(name);
-  }
-
-  async #end(name: string): Promise<McpServerConfig> {
+  async #remove(name: string): Promise<McpServerConfig> {
     const client = this.#clients.get(name);
     if (!client) throw errorOf(FAILURES.noServer, { name });
     this.#retries.cancel(name);
     await client.disconnect();
+    this.#clients.delete(name);
     return client.getConfig();
   }
 
