@@ -17,7 +17,7 @@ import {
 } from './useConversationList';
 import { followFiles } from './useDeliverables';
 import { closeAllFilePreview, useFilePreviewState } from './useFilePreviewState';
-import { closeSubagent, useSubagentStream } from './useSubagentStream';
+import { useSubagentStream } from './useSubagentStream';
 
 /** Conversations come first: in a large vault, archiving the old ones takes seconds. */
 const ARCHIVE_AFTER_MS = 10_000;
@@ -49,7 +49,7 @@ export function useChatSession(aiService: AIService) {
       clearTimeout(archiving);
       for (const stop of stopFollowing) stop();
       leaveConversation();
-      closeSubagent();
+      useSubagentStream.setState({ activeSubagentId: null });
       closeAllFilePreview();
     };
   }, [openLastConversation]);
