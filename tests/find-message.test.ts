@@ -53,4 +53,12 @@ test('a message that was found is in sight, however long ago it was written', as
   await search('short');
   await chat.shows('Hello', 'Good morning.');
   expect(await inSight()).toEqual([]);
+
+  chat.model.reply('On the shelf. '.repeat(900), { text: 'Well', ending: 'silence' });
+  await chat.send('Where is the lantern?');
+  await chat.shows('Hello', 'Good morning.', 'Where is the lantern?', /shelf/);
+  await chat.send('And the matches?');
+  await chat.sees('Well');
+  await search('the lantern'); // while the conversation is being answered
+  await expect.poll(inSight).toEqual(['the lantern']);
 });

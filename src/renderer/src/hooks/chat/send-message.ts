@@ -112,11 +112,13 @@ export async function sendMessage(
 /** Shows a queued message that the main process has just sent, and its answer. */
 export async function followQueuedSend(
   aiService: AIService,
-  { item, assistantMessageId, chosenModelId = '' }: QueuedSendStart,
+  { item, assistantMessageId, chosenModelId }: QueuedSendStart,
 ): Promise<void> {
   const turn = { sessionId: item.conversationId, assistantMessageId };
-  changeConversation(turn.sessionId, { chosenModelId });
-  noteStoredChoice(turn.sessionId, chosenModelId);
+  if (chosenModelId !== undefined) {
+    changeConversation(turn.sessionId, { chosenModelId });
+    noteStoredChoice(turn.sessionId, chosenModelId);
+  }
   if (getConversation(turn.sessionId)) {
     showQuestion(turn.sessionId, assistantMessageId, item);
     await runChatStream(aiService, turn);

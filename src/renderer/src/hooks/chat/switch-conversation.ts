@@ -116,7 +116,7 @@ export async function switchConversation(id: string, found?: FoundText): Promise
     // A file from before `chosenModelId` does not tell whether the person chose its last model.
     showModelChoice(id, open?.chosenModelId ?? stored.chosenModelId ?? stored.lastModelId ?? '');
   }
-  changeConversation(id, { found });
+  changeConversation(id, ({ messages }) => ({ found: found && findShown(messages, found) }));
   showConversation(id);
   writeLastActiveConversationId(id);
 
@@ -129,6 +129,15 @@ export async function switchConversation(id: string, found?: FoundText): Promise
   const activeCanvas = await findDraftCanvas(id).catch(() => null);
   changeConversation(id, { activeCanvas });
   if (!isAhead && !isLoadedWhole && stored.messages.length === INITIAL_MESSAGES) await addEarlierMessages(id);
+}
+
+/** A message that this window has sent has another id here than in its file until it is loaded from there. */
+function findShown(messages: ChatMessage[], found: FoundText): FoundText | undefined {
+  const text = found.text.toLowerCase();
+  const holdsText = ({ parts }: ChatMessage) =>
+    parts.some((part) => part.type === 'text' && part.text.toLowerCase().includes(text));
+  const shown = messages.find(({ id }) => id === found.messageId) ?? messages.findLast(holdsText);
+  return shown && { ...found, messageId: shown.id };
 }
 
 /** One that is not there is still remembered: its vault may have been renamed, or not be the open one. */
