@@ -37,14 +37,14 @@ afterAll(() => void web.close());
 
 test('the data table of a chart covers nothing but the chart', async () => {
   const { page, model } = chat;
-  const toolbox = { left: 'center', top: 'middle', itemSize: 200, feature: { dataView: {} } };
+  const toolbox = { itemSize: 200, feature: { dataView: {} } }; // in the corner at the top right
   const option = { toolbox, xAxis: { data: ['a'] }, yAxis: {}, series: [{ type: 'bar', data: [1] }] };
   model.reply(`Look:\n\n\`\`\`echarts\n${JSON.stringify(option)}\n\`\`\``);
   await chat.send('Draw a chart');
   const canvas = await page.waitForSelector('canvas');
-  await canvas?.click();
-  const table = await page.waitForSelector('.reading textarea');
   const box = await canvas?.boundingBox();
+  await canvas?.click({ offset: { x: box!.width - 100, y: 100 } });
+  const table = await page.waitForSelector('.reading textarea');
   expect(await table?.evaluate((element) => element.parentElement!.parentElement!.clientWidth)).toBe(
     box?.width,
   );

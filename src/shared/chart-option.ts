@@ -1,3 +1,4 @@
+import { findUnreadable } from './chart-values';
 import { FAILURES, textOf } from './failures';
 import { isRecord, messageOf, numberOr, textOr } from './values';
 
@@ -26,8 +27,11 @@ const COORDINATE_SYSTEMS: Record<string, { types: string[]; components: string[]
   },
 };
 
-/** Validates a chart, for the model that can still correct it, and for the window that draws it: one says what the other does. */
-export function validateChartOption(json: string): ChartValidationResult {
+/**
+ * Validates a chart, for the model that can still correct it, and for the window that draws it: one says what the other does.
+ * For the model it is strict about the values, too; the window draws what it can of an old chart.
+ */
+export function validateChartOption(json: string, { isStrict = false } = {}): ChartValidationResult {
   let option: unknown;
   try {
     option = JSON.parse(json);
@@ -37,6 +41,7 @@ export function validateChartOption(json: string): ChartValidationResult {
   }
   if (!isRecord(option)) return { valid: false, errors: [FAILURES.chartNoObject.text] };
   const errors = findErrors(option);
+  if (errors.length === 0 && isStrict) errors.push(...findUnreadable(option));
   return errors.length > 0 ? { valid: false, errors } : { valid: true, option };
 }
 

@@ -637,6 +637,18 @@ export const FAILURES = {
   chartNoLayout: row('{name} 需要 "layout": "force" 或 "circular"，或为每个节点指定 x 和 y', {
     en: '{name} needs "layout": "force" or "circular", or x and y in each node',
   }),
+  chartHasFunction: row('{name} is a function, and a chart runs none. Write a template: {example}', {
+    zh: '{name} 是函数，图表不会执行函数。请改用模板：{example}',
+  }),
+  chartNoNumber: row(
+    '{name} is {value}, which is no number. Write 1200 or 82.4 without units, and null for a gap.',
+    {
+      zh: '{name} 的值 {value} 不是数字。请写成 1200 或 82.4，不带单位；缺失的值写 null。',
+    },
+  ),
+  chartNoDate: row('{name} is {value}, which is no date. Write dates like 2026-01-31.', {
+    zh: '{name} 的值 {value} 不是日期。请写成 2026-01-31 的形式。',
+  }),
   chartUnknownSeries: row('Unknown series type', { zh: '未知的图表类型' }),
   diagramUnknown: row('No diagram type detected matching given configuration for text: {text}', {
     en: 'The first line names no kind of diagram that is known here',

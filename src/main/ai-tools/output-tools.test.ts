@@ -41,6 +41,26 @@ test.each([
     ['series[0] 需要 "layout": "force" 或 "circular"，或为每个节点指定 x 和 y'],
   ],
   ['{"series":[{"type":"map","data":[]}]}', ['series[0] 是地图，无法绘制，请换一种图表类型']],
+  [
+    '{"xAxis":{"data":["a"]},"yAxis":{"axisLabel":{"formatter":"function (v) { return v }"}},"series":[{"type":"bar","data":["82.4 kg",1]}]}',
+    [
+      expect.stringContaining('yAxis.axisLabel.formatter'),
+      expect.stringContaining('series[0].data[0] is "82.4 kg"'),
+    ],
+  ],
+  [
+    '{"xAxis":{"type":"time"},"yAxis":{},"series":[{"type":"line","data":[["2026-03-01",1],["01.03.2026",2]]}]}',
+    [expect.stringContaining('series[0].data[1][0] is "01.03.2026", which is no date')],
+  ],
+  ['{"series":[{"type":"pie","data":[{"name":"a","value":"1,200"}]}]}', [expect.stringContaining('"1,200"')]],
+  [
+    '{"series":[{"type":"treemap","data":[{"children":[{"value":"5 GB"}]}]}]}',
+    [expect.stringContaining('children[0].value')],
+  ],
+  [
+    '{"dataset":{"source":[["month","income"],["May","3,200"]]},"xAxis":{"type":"category"},"yAxis":{},"series":[{"type":"bar"}]}',
+    [expect.stringContaining('dataset.source[1][1]')],
+  ],
 ])('the chart %s is refused', async (option, errors) => {
   expect(await call(renderChartTool, { option })).toEqual({ valid: false, errors });
 });
@@ -58,6 +78,31 @@ test.each([
   { baseOption: { xAxis: {}, yAxis: {}, series: [{ type: 'bar' }] }, options: [{ series: [{ data: [1] }] }] },
   { series: [{ type: 'sankey', nodes: [], links: [] }] },
   { series: [{ type: 'graph', layout: 'circular', nodes: [{ name: 'a' }] }] },
+  {
+    xAxis: { data: ['a => b'] },
+    yAxis: {},
+    series: [{ type: 'line', data: ['82.4', null, '-', { value: 3 }] }],
+  },
+  {
+    xAxis: { type: 'time' },
+    yAxis: {},
+    series: [
+      {
+        type: 'line',
+        data: [
+          ['2026-01-31 10:00', 1],
+          [1767225600000, 2],
+        ],
+      },
+    ],
+  },
+  { xAxis: {}, yAxis: { type: 'category' }, series: [{ type: 'bar', data: [[3, 'Long name']] }] },
+  {
+    dataset: { source: [{ day: '2026-01-31', kg: 82 }] },
+    xAxis: { type: 'time' },
+    yAxis: {},
+    series: [{ type: 'line' }],
+  },
 ])('the chart %j comes back as it is', async (option) => {
   expect(await call(renderChartTool, { option: JSON.stringify(option) })).toMatchObject({
     valid: true,

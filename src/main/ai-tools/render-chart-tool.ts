@@ -14,6 +14,9 @@ Workflow:
 
 Supported types: line, bar, pie, heatmap, scatter, radar, funnel, gauge, graph, treemap, sunburst, sankey, boxplot, candlestick
 Required: series, a non-empty array; for types on axes, such as line and bar, also xAxis and yAxis
+The window places title, legend and axes and colors texts and background: set none of these.
+At most 12 named categories or slices, the rest summed up; keep all days, weeks and months. Long names go on the y axis.
+Write plain numbers, dates like 2026-01-31, and formatters as templates, never functions.
 Common mistakes: a series without type, an unsupported type, a series without data when there is no dataset, invalid JSON
 
 Example option:
@@ -30,7 +33,9 @@ export const renderChartTool = defineTool({
   parallel: true,
   run({ option }) {
     // Some models send the object itself.
-    const result = validateChartOption(typeof option === 'string' ? option : JSON.stringify(option));
+    const result = validateChartOption(typeof option === 'string' ? option : JSON.stringify(option), {
+      isStrict: true,
+    });
     return result.valid
       ? { ...result, message: '验证通过。请在回复中使用 ```echarts 代码块输出此配置以渲染图表。' }
       : result;

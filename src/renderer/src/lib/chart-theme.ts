@@ -37,8 +37,12 @@ interface ThemeColors {
 const light = (colors: ThemeColors): ChartTheme => completed(colors, false);
 const dark = (colors: ThemeColors): ChartTheme => completed(colors, true);
 
+/** Red, green and blue of a color such as "#FFCC00". */
+export const channelsOf = (color: string): number[] =>
+  [1, 3, 5].map((at) => parseInt(color.slice(at, at + 2), 16));
+
 function completed(colors: ThemeColors, isDark: boolean): ChartTheme {
-  const [red, green, blue] = [1, 3, 5].map((at) => parseInt(colors.gradientStart.slice(at, at + 2), 16));
+  const [red, green, blue] = channelsOf(colors.gradientStart);
   return {
     ...colors,
     isDark,

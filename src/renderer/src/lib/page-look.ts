@@ -13,6 +13,3 @@ export const usePageLook = (): string =>
   useSyncExternalStore(followLook, () =>
     [...root.classList].filter((name) => name === 'dark' || /^theme-(?!transition)/.test(name)).join(' '),
   );
-
-export const useDarkMode = (): boolean =>
-  useSyncExternalStore(followLook, () => root.classList.contains('dark'));

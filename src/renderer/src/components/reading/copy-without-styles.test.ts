@@ -8,10 +8,19 @@ copyWithoutStyles();
 function copy(html: string, selected: string): string | undefined {
   document.body.innerHTML = html;
   getSelection()?.selectAllChildren(document.querySelector(selected)!);
+  return copySelection();
+}
+
+function copySelection(): string | undefined {
   const copied = new Map<string, string>();
   const clipboardData = { setData: (type: string, data: string) => copied.set(type, data) };
   document.dispatchEvent(Object.assign(new Event('copy', { cancelable: true }), { clipboardData }));
   return copied.get('text/html');
+}
+
+function* textsOf(element: Element): Generator<Node> {
+  const walker = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
+  while (walker.nextNode()) yield walker.currentNode;
 }
 
 test.each([
@@ -26,6 +35,36 @@ test.each([
 ])('%s', (html, selected, copied) =>
   expect(copy(`<div class="reading">${html}</div>`, selected)).toBe(copied),
 );
+
+const table =
+  '<table class="t"><thead><tr><th>Plant</th><th>Price</th></tr></thead><tbody><tr><td>Tomato</td><td>1.50</td></tr><tr><td>Chard</td><td>2</td></tr></tbody></table>';
+const steps = '<ol><li>Sow</li><li>Water</li><li>Wait<ol start="3"><li>a</li><li>b</li></ol></li></ol>';
+const changes = '<pre class="diff-view"><span>-a</span><span>+b</span></pre>';
+
+test.each([
+  [table, 'th', 'tr:last-child td:last-child', table.replace(' class="t"', '')],
+  [
+    table,
+    'td',
+    'tr:last-child td:last-child',
+    '<table><tbody><tr><td>Tomato</td><td>1.50</td></tr><tr><td>Chard</td><td>2</td></tr></tbody></table>',
+  ],
+  [table, 'td', 'td', 'Tomato'],
+  [steps, 'li:nth-child(2)', 'li:nth-child(3)', steps.replace('<ol><li>Sow</li>', '<ol start="2">')],
+  [
+    `${steps}<p>End</p>`,
+    'ol ol li:last-child',
+    'p',
+    '<ol start="3"><li><ol start="4"><li>b</li></ol></li></ol><p>End</p>',
+  ],
+  [changes, 'span', 'span:last-child', '<pre><span>-a\n</span><span>+b\n</span></pre>'],
+])('of %s from "%s" to "%s" is copied with its frame', (html, first, last, copied) => {
+  document.body.innerHTML = `<div class="reading">${html}</div>`;
+  const [start] = textsOf(document.querySelector(first)!);
+  const lastText = [...textsOf(document.querySelector(last)!)].at(-1)!;
+  getSelection()?.setBaseAndExtent(start!, 0, lastText, lastText.textContent!.length);
+  expect(copySelection()).toBe(copied);
+});
 
 test('other text is copied as the browser does it', () => {
   expect(copy('<p id="a">b</p>', '#a')).toBeUndefined();

@@ -3,6 +3,8 @@ const LEFT_OUT = 'button:not(.image-frame), figcaption, svg, canvas, .sr-only';
 const KEPT_ATTRIBUTES = new Set(['href', 'src', 'alt', 'start', 'type', 'checked']);
 /** What the selected text looks like even when only a part of it is selected. */
 const FORMAT = 'pre, code, strong, em, del, a';
+/** What rows and items are nothing without. */
+const FRAME = 'table, thead, tbody, tr, ol, ul';
 
 /**
  * Clipboard: copies the text of answers and notes without the styles of the window. The browser would add them all, and
@@ -25,12 +27,16 @@ export function copyWithoutStyles(): void {
 function toPlainHtml(range: Range, around: Element): string {
   const copy = document.createElement('div');
   copy.append(range.cloneContents());
+  let isFrame = true; // a text within one cell or item stays a text
   for (let outer: Element | null = around; outer; outer = outer.parentElement) {
-    if (!outer.matches(FORMAT)) continue;
-    const format = outer.cloneNode() as Element;
-    format.append(...copy.childNodes);
-    copy.append(format);
+    isFrame &&= outer.matches(FRAME);
+    if (!isFrame && !outer.matches(FORMAT)) continue;
+    const wrapper = outer.cloneNode() as Element;
+    wrapper.append(...copy.childNodes);
+    copy.append(wrapper);
   }
+  keepNumbers(range, copy);
+  copy.querySelectorAll('.diff-view > span').forEach((line) => line.append('\n'));
   copy.querySelectorAll(LEFT_OUT).forEach((element) => element.remove());
   copy
     .querySelectorAll('.image-frame')
@@ -42,4 +48,16 @@ function toPlainHtml(range: Range, around: Element): string {
     }
   }
   return copy.innerHTML;
+}
+
+/** The first of the copied steps keeps its number when the steps before it are not selected. */
+function keepNumbers({ startContainer, commonAncestorContainer }: Range, copy: Element): void {
+  const starts: number[] = [];
+  let item = startContainer instanceof Element ? startContainer : startContainer.parentElement;
+  for (; item && item !== commonAncestorContainer; item = item.parentElement) {
+    const list = item.parentElement;
+    if (list instanceof HTMLOListElement) starts.unshift(list.start + [...list.children].indexOf(item));
+  }
+  const lists = copy.querySelectorAll('ol');
+  starts.forEach((start, depth) => start > 1 && lists[depth]?.setAttribute('start', String(start)));
 }

@@ -9,19 +9,25 @@ import { prefersReducedMotion } from '../../lib/prefers-reduced-motion';
 interface EChartProps {
   /** The ECharts option. Pass the same object until something changes, because a new one redraws the chart. */
   option: object;
+  /** Lays out the option for the width of the chart, and again when the width changes. */
+  arrange?: (option: object, width: number) => object;
   /** Gives the chart its height; the width is that of its place. */
   className?: string;
   /** What it shows, for those who cannot see it. */
   label?: string;
 }
 
+/** In pixels; an arrangement holds for widths that differ by less. */
+const WIDTH_STEP = 20;
+
 /**
  * A chart in the colours of the theme, unless its option sets others. An invalid option throws while rendering, so put
  * an error boundary around charts from models and notes.
  */
-export function EChart({ option, className, label }: EChartProps) {
+export function EChart({ option, arrange, className, label }: EChartProps) {
   const place = useRef<HTMLDivElement>(null);
   const [chart, setChart] = useState<ECharts | null>(null);
+  const [widthStep, setWidthStep] = useState(0);
   const { isDark, palette } = useChartTheme();
   const locale = useLanguage().toUpperCase(); // of months, days and the names of its buttons
 
@@ -42,7 +48,9 @@ export function EChart({ option, className, label }: EChartProps) {
     const resizing = new ResizeObserver(([entry]) => {
       // The first call comes right after the chart has been made, and resizing draws it anew even in the same size.
       const { clientWidth, clientHeight } = entry!.target;
-      if (made?.getWidth() !== clientWidth || made.getHeight() !== clientHeight) made?.resize();
+      if (made?.getWidth() === clientWidth && made.getHeight() === clientHeight) return;
+      made?.resize();
+      setWidthStep(Math.round(clientWidth / WIDTH_STEP));
     });
     if (place.current) resizing.observe(place.current);
     return () => {
@@ -57,11 +65,18 @@ export function EChart({ option, className, label }: EChartProps) {
 
   useEffect(() => {
     if (!chart || chart.isDisposed()) return; // a new one is on its way
-    chart.setOption({ color: palette, ...windowStyle(), ...option }, true);
+    const arranged = arrange?.(option, chart.getWidth()) ?? option;
+    chart.setOption({ color: palette, ...windowStyle(), ...arranged }, true);
     // The library silently drops series of unknown types.
     const { series } = chart.getOption();
     if (Array.isArray(series) && series.length === 0) throw errorOf(FAILURES.chartUnknownSeries);
-  }, [chart, palette, option]);
+  }, [chart, palette, option, arrange]);
+
+  useEffect(() => {
+    // Merged, so that what a person has zoomed or hidden stays so.
+    if (arrange && widthStep && chart && !chart.isDisposed())
+      chart.setOption({ ...arrange(option, chart.getWidth()), animation: false });
+  }, [widthStep]); // eslint-disable-line react/exhaustive-deps -- the effect above draws whatever else changes
 
   return <div ref={place} role="img" aria-label={label} className={className} />;
 }

@@ -39,6 +39,23 @@ test('links and footnotes find what explains them elsewhere in the text', () => 
   expect(screen.getByText('the page').getAttribute('href')).toBe('https://example.com/p');
 });
 
+test.each([
+  ['官网是https://example.com/abc，点击**登录**。', ['https://example.com/abc']],
+  [
+    '见（https://a.org/b_(c)）和“www.a.org/x_y_z”、https://b.org/?q=1,2!。',
+    ['https://a.org/b_(c)', 'http://www.a.org/x_y_z', 'https://b.org/?q=1,2'],
+  ],
+  ['**https://a.org/**，(https://b.org/)；', ['https://a.org/', 'https://b.org/']],
+  [
+    '<https://a.org/？a> [“b”，https://c.org/，d](https://b.org/，b) `https://c.org/，`',
+    ['https://a.org/%EF%BC%9Fa', 'https://b.org/%EF%BC%8Cb'],
+  ],
+  ['[a][b]：https://a.org/。\n\n[b]: https://b.org/，b', ['https://b.org/%EF%BC%8Cb', 'https://a.org/']],
+])('the links of %s end where the address ends', (content, addresses) => {
+  const text = draw(content);
+  expect([...text.querySelectorAll('a')].map((link) => link.getAttribute('href'))).toEqual(addresses);
+});
+
 test('a long table is one table, with all its rows, links and footnotes', async () => {
   const rows = Array.from({ length: 5000 }, (_, row) => `| ${row} | [p] |`);
   const text = draw(`| n | page |\n|---|---|\n${rows.join('\n')}\n| last | x[^a] |\n\n[p]: /p\n[^a]: Note`);

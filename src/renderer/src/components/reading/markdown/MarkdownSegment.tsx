@@ -5,6 +5,7 @@ import remarkGfm from 'remark-gfm';
 
 import { useText } from '../../../lib/language';
 import { LongText } from '../../ui/LongText';
+import { endBareAddresses } from './bare-addresses';
 import { makeCutter } from './cut-into-blocks';
 import { ELEMENTS, FencedCode, NoteOrderContext, ReadingContext, type ReadingOptions } from './elements';
 import { filterAddress } from './filter-address';
@@ -109,7 +110,7 @@ const Block = memo(function Block({ text, idPrefix, isNotes = false, elements = 
       components={elements}
       urlTransform={filterAddress}
     >
-      {bracketSpacedPictures(text)}
+      {endBareAddresses(bracketSpacedPictures(text))}
     </Markdown>
   );
 });

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 
 import { preprocessObsidianImageEmbeds } from '../obsidian-embed';
+import { endBareAddresses } from './bare-addresses';
 import { nameDiagram } from './charts/chart-names';
+import { keepWords, quoteLabels } from './charts/diagram-words';
 import { preprocessObsidianFootnotes } from './footnotes';
 import { keepFormulas } from './formulas';
 import { isTooComplex } from './is-too-complex';
@@ -24,6 +26,10 @@ test.each([
   ['open notes', '^[', hasFootnotes],
   ['open charts', '```echarts\n\n', splitSpecialBlocks],
   ['blank lines in a diagram', '\n', (text: string) => nameDiagram(text, 'en')],
+  ['addresses before a mark', '，https://', endBareAddresses],
+  ['open addresses', 'https://', (text: string) => endBareAddresses(`，${text}`)],
+  ['open nodes', 'a[(', (text: string) => quoteLabels(`graph TD\n${text.replace(/.{999}/g, '$&\n')}`)],
+  ['colons in tasks', ': ', (text: string) => keepWords(`gantt\n${text.replace(/.{999}/g, '$&\n')}`)],
 ])('a long text of nothing but %s is read in time', (_name, sign, read) => {
   const text = sign.repeat(300_000 / sign.length);
   const started = performance.now();

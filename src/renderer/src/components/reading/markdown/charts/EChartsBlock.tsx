@@ -3,13 +3,16 @@ import { useEffect, useMemo, useState } from 'react';
 import { validateChartOption } from '../../../../../../shared/chart-option';
 import { describeFailure } from '../../../../../../shared/describe-failure';
 import { errorOf, FAILURES } from '../../../../../../shared/failures';
+import { useChartTheme } from '../../../../hooks/useChartTheme';
 import { classNames } from '../../../../lib/class-names';
 import { useLanguage, useText } from '../../../../lib/language';
 import { EChart } from '../../../ui/EChart';
 import { FailureBox, PartErrorBoundary } from '../../../ui/PartErrorBoundary';
 import { useIsGrowing } from '../growing';
+import { arrangeChart } from './arrange-chart';
 import { nameChart } from './chart-names';
 import { LoadingBlock } from './LoadingBlock';
+import { paintForWindow } from './paint-for-window';
 import { rendersInTime } from './try-chart';
 import { withoutMarkup } from './without-markup';
 
@@ -55,6 +58,8 @@ export function EChartsBlock({ jsonString, compact = false, embedded = false }: 
 
 function TestedChart({ option }: { option: object }) {
   const language = useLanguage();
+  const theme = useChartTheme();
+  const painted = useMemo(() => paintForWindow(option, theme), [option, theme]);
   const [trial, setTrial] = useState<{ option: object; isInTime: boolean }>();
   useEffect(() => {
     let current = true;
@@ -67,7 +72,8 @@ function TestedChart({ option }: { option: object }) {
   }, [option]);
   if (trial?.option !== option) return <div className="h-75" />;
   if (!trial.isInTime) throw errorOf(FAILURES.chartTooComplex);
-  return <EChart option={option} className="relative h-75" label={nameChart(option, language)} />;
+  const label = nameChart(option, language);
+  return <EChart option={painted} arrange={arrangeChart} className="relative h-75" label={label} />;
 }
 
 /** A chart in a text. While the text is streaming, an incomplete option shows a loading state instead of an error. */

@@ -1,16 +1,16 @@
 import { Maximize2 } from 'lucide-react';
-import { useEffect, useId, useState } from 'react';
+import { type RefObject, useEffect, useId, useRef, useState } from 'react';
 
 import { describeFailure } from '../../../../../../shared/describe-failure';
+import { useChartTheme } from '../../../../hooks/useChartTheme';
 import { useLanguage } from '../../../../lib/language';
-import { useDarkMode } from '../../../../lib/page-look';
 import { IconButton } from '../../../ui/Button';
 import { FailureBox } from '../../../ui/PartErrorBoundary';
 import { useIsGrowing } from '../growing';
 import { nameDiagram } from './chart-names';
 import { DiagramViewer } from './DiagramViewer';
 import { LoadingBlock } from './LoadingBlock';
-import { ensureMermaidInitialized } from './mermaid';
+import { drawDiagram } from './mermaid';
 import { passOnWheel } from './pass-on-wheel';
 
 const TEXT = {
@@ -28,6 +28,9 @@ const TEXT = {
   },
 };
 
+/** Left and right of the diagram, in pixels. */
+const CARD_PADDING = 64;
+
 interface Drawing {
   svg?: string;
   /** Empty when the library gives no reason. */
@@ -39,7 +42,16 @@ interface Drawing {
  * error.
  */
 export function MermaidBlock({ code }: { code: string }) {
-  const { svg, error } = useDrawing(code);
+  const place = useRef<HTMLDivElement>(null);
+  const drawing = useDrawing(code, place);
+  return (
+    <div ref={place}>
+      <Diagram code={code} {...drawing} />
+    </div>
+  );
+}
+
+function Diagram({ code, svg, error }: Drawing & { code: string }) {
   const [isExpanded, setIsExpanded] = useState(false);
   const language = useLanguage();
   const text = TEXT[language];
@@ -74,28 +86,24 @@ export function MermaidBlock({ code }: { code: string }) {
 const readable = (head: string): string =>
   head.replace(' role="img"', ' role="group"').replace(/ aria-roledescription="[^"]*"/, '');
 
-function useDrawing(code: string): Drawing {
+function useDrawing(code: string, place: RefObject<HTMLElement | null>): Drawing {
   const id = `mermaid_${useId().replaceAll(':', '_')}`;
   const isGrowing = useIsGrowing();
-  const theme = useDarkMode() ? 'dark' : 'neutral';
+  const theme = useChartTheme();
   const [drawing, setDrawing] = useState<Drawing>({});
 
   useEffect(() => {
     if (isGrowing) return;
     let current = true;
     const show = (next: Drawing) => current && setDrawing(next);
-    const draw = async () => {
-      const mermaid = await ensureMermaidInitialized(theme);
-      return mermaid.render(`${id}_${Date.now()}`, code);
-    };
-    draw().then(
-      ({ svg }) => show({ svg: svg.replace(/<svg[^>]*>/, readable) }),
+    drawDiagram(`${id}_${Date.now()}`, code, theme, (place.current?.clientWidth ?? 0) - CARD_PADDING).then(
+      (svg) => show({ svg: svg.replace(/<svg[^>]*>/, readable) }),
       (error) => show({ error: error instanceof Error ? error.message : '' }),
     );
     return () => {
       current = false;
       setDrawing({});
     };
-  }, [id, code, theme, isGrowing]);
+  }, [id, code, theme, isGrowing, place]);
   return drawing;
 }

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { withoutMarkup } from './without-markup';
 import { zoomBy } from './zoom';
 
-test('a chart keeps its texts, but can write no HTML of its own', () => {
+test('a chart keeps its texts, but can bring no HTML and no program of its own', () => {
   const written = '{b}<br/><b>{c}</b> <span style="x">a</span> 1 < 2 <<x>img onerror=x>';
   const cover = { appendTo: 'body', extraCssText: 'position:fixed;inset:0', renderMode: 'html' };
   const option = {
@@ -11,6 +11,7 @@ test('a chart keeps its texts, but can write no HTML of its own', () => {
     baseOption: { tooltip: { ...cover, renderMode: 'auto' } },
     toolbox: { feature: { dataView: { title: written, buttonColor: 'red;position:fixed;inset:0' } } },
     xAxis: { axisLabel: { formatter: '<{value}>' } },
+    yAxis: { name: 'function (x)', axisLabel: { formatter: 'function (v) { return v; }' } },
     series: [{ type: 'bar', data: [{ value: 1, tooltip: { formatter: written } }] }],
   };
   const title = '{b}<br/><b>{c}</b> a 1 &lt; 2 &lt;img onerror=x>';
@@ -20,6 +21,7 @@ test('a chart keeps its texts, but can write no HTML of its own', () => {
     baseOption: { tooltip: { ...cover, renderMode: 'richText' } },
     toolbox: { feature: { dataView: { title, buttonColor: 'red' } } },
     xAxis: { axisLabel: { formatter: '<{value}>' } },
+    yAxis: { name: 'function (x)', axisLabel: {} },
     series: [{ type: 'bar', data: [{ value: 1, tooltip: drawn }] }],
   });
 });

@@ -1,3 +1,4 @@
+import { isFunctionText } from '../../../../../../shared/chart-values';
 import { isRecord } from '../../../../../../shared/values';
 
 const PLAIN_TAG = String.raw`\/?(?:br|b|strong|i|em)\s*\/?>`;
@@ -19,8 +20,10 @@ function clean(value: unknown, place: Place): unknown {
   if (typeof value === 'string') return cleanText(value, place);
   if (Array.isArray(value)) return value.map((entry) => clean(entry, place));
   if (!isRecord(value)) return value;
+  // A function in JSON is only text, which would stand in the chart itself.
+  const entries = Object.entries(value).filter(([key, entry]) => !isFunctionText(key, entry));
   return Object.fromEntries(
-    Object.entries(value).map(([key, entry]) => {
+    entries.map(([key, entry]) => {
       if (key === 'tooltip') return [key, drawnInCanvas(clean(entry, 'tooltip'))];
       // The library writes these colours into a style attribute, where a semicolon would begin another style.
       if (place === 'data view' && /color$/i.test(key)) return [key, String(entry).split(';')[0]];

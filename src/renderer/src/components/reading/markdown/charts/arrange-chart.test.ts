@@ -1,0 +1,97 @@
+import { describe, expect, test } from 'vitest';
+
+import { buildTheme } from '../../../../lib/chart-theme';
+import { arrangeChart } from './arrange-chart';
+import { paintForWindow } from './paint-for-window';
+
+const bars = { type: 'bar', name: 'Rain', data: [1, 2, 3] };
+const axes = { xAxis: { type: 'category', data: ['May', 'June', 'July'] }, yAxis: { type: 'value' } };
+const slices = ['Rent', 'Food', 'Car'].map((name, value) => ({ name, value }));
+
+describe('in a chart 600 pixels wide', () => {
+  test.each([
+    [
+      'title, legend and bars stand below each other',
+      {
+        title: { text: 'Rain', left: 'left', top: 'bottom' },
+        legend: { bottom: 0, orient: 'vertical' },
+        grid: { left: '3%', containLabel: true },
+        ...axes,
+        series: [bars],
+      },
+      {
+        title: { text: 'Rain', top: 0, left: 'center' },
+        legend: { top: 28, left: 'center' },
+        grid: { top: 62, bottom: 0, left: 0, right: 16 },
+      },
+    ],
+    [
+      'a pie with names beside its slices needs no legend',
+      { legend: {}, series: [{ type: 'pie', data: slices }] },
+      { legend: undefined, series: [{ top: 0, bottom: 0 }] },
+    ],
+    [
+      'a pie without them keeps it',
+      { legend: {}, series: [{ type: 'pie', label: { show: false }, data: slices }] },
+      { legend: { top: 0 }, series: [{ top: 22 }] },
+    ],
+    [
+      'the scale of a heat map stands below it',
+      { ...axes, visualMap: { top: 0, min: 0, max: 9 }, series: [{ type: 'heatmap', data: [[0, 0, 1]] }] },
+      { visualMap: { bottom: 0, orient: 'horizontal' }, grid: { bottom: 36 } },
+    ],
+  ])('%s', (_, option, arranged) => expect(arrangeChart(option, 600)).toMatchObject(arranged));
+
+  test.each([
+    { title: [{ text: 'a' }, { text: 'b' }], ...axes, series: [bars] },
+    { legend: [{}, {}], ...axes, series: [bars] },
+    { grid: [{}, {}], ...axes, series: [bars] },
+    { baseOption: { title: { text: 'a' } }, options: [] },
+  ])('%j keeps its places', (option) => expect(arrangeChart(option, 600)).toBe(option));
+});
+
+test.each([
+  ['all months are named, aslant where they are long', 500, 'January', 12, { rotate: 35, interval: 0 }],
+  ['short ones stand straight', 500, 'Jan', 12, { rotate: 0, interval: 0 }],
+  ['only some of many days are named', 500, '2026-01-31', 60, { rotate: 0, interval: 'auto' }],
+])('%s', (_, width, name, count, axisLabel) => {
+  const data = Array.from({ length: count }, () => name);
+  const option = { xAxis: { data }, yAxis: {}, series: [bars] };
+  expect(arrangeChart(option, width)).toMatchObject({ xAxis: [{ axisLabel }] });
+});
+
+test('long names beside bars are wrapped, and leave most of a narrow chart to them', () => {
+  const option = {
+    xAxis: {},
+    yAxis: { data: ['Preparation of the annual general meeting', 'Tax'] },
+    series: [bars],
+  };
+  expect(arrangeChart(option, 300)).toMatchObject({
+    yAxis: [{ axisLabel: { width: 114, overflow: 'break' } }],
+  });
+});
+
+test('in a dark window a chart for a white page can be read', () => {
+  const theme = buildTheme(true, 'linear');
+  const option = {
+    backgroundColor: '#fff',
+    color: ['#2c3e50', '#F2C94C'],
+    title: { text: 'Rain', textStyle: { color: '#333', fontSize: 18 } },
+    yAxis: { splitLine: { lineStyle: { color: '#eee', type: 'dashed' } } },
+    visualMap: { inRange: { color: ['#fff', '#f00'] } },
+    series: [
+      { itemStyle: { color: '#222', borderColor: '#fff' }, label: { show: true, color: '#333' }, data: [1] },
+      { lineStyle: { color: '#ff6347' } },
+    ],
+  };
+  expect(paintForWindow(option, theme)).toEqual({
+    color: [theme.palette[0], '#F2C94C'],
+    title: { text: 'Rain', textStyle: { fontSize: 18 } },
+    yAxis: { splitLine: { lineStyle: { type: 'dashed' } } },
+    visualMap: { inRange: { color: ['#fff', '#f00'] } },
+    series: [
+      { itemStyle: { color: theme.palette[0], borderColor: theme.cardBg }, label: { show: true }, data: [1] },
+      { lineStyle: { color: '#ff6347' } },
+    ],
+  });
+});

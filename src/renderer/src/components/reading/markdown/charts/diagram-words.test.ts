@@ -1,0 +1,75 @@
+import mermaid from 'mermaid';
+import { expect, test } from 'vitest';
+
+import { keepWords, quoteLabels } from './diagram-words';
+
+/** The words of a drawing, in any order. */
+async function draw(code: string): Promise<string[]> {
+  const { svg } = await mermaid.render('drawing', code);
+  const page = new DOMParser().parseFromString(svg, 'text/html');
+  return [...page.querySelectorAll('text')].map(({ textContent }) => textContent.trim()).filter(Boolean);
+}
+
+test.each([
+  [
+    'mindmap\n  root((Trip (2026)))\n    Flights (book early)\n    Train [cheap]',
+    ['Trip (2026)', 'Flights (book early)', 'Train [cheap]'],
+  ],
+  [
+    'mindmap\n  root((Leaf))\n    光反应(类囊体)\n    a[Water]\n    Costs(2026)\n    Hotel (2) by the sea',
+    ['Leaf', '光反应(类囊体)', 'Water', 'Costs(2026)', 'Hotel (2) by the sea'],
+  ],
+  ['kanban\n  Todo\n    Buy milk (2 l)\n    b[Read (a lot)]', ['Todo', 'Buy milk (2 l)', 'Read (a lot)']],
+  [
+    'gantt\n  dateFormat YYYY-MM-DD HH:mm\n  Meeting: kitchen plan :a1, 2026-03-01 10:00, 1d\n  Call Bob: 9:30 :after a1, 2h',
+    ['Meeting: kitchen plan', 'Call Bob: 9:30'],
+  ],
+])('%s keeps its words', async (code, words) => {
+  expect(await draw(keepWords(code))).toEqual(expect.arrayContaining(words));
+});
+
+test.each([
+  'mindmap\n  root((Trip))\n    a))Bang((\n    b{{Six}}\n    ::icon(fa fa-book)\n    c["Q (x)"]\n    (round)',
+  'gantt\n  title 10:30\n  section Phase 1: plan\n  Measure :done, a1, 2026-03-01, 10d\n  click a1 href "https://a.org/"',
+  '---\ntitle: "a: b"\n---\nflowchart TD\n  A[Pay (cash)]',
+])('%s stays as it is', (code) => expect(keepWords(code)).toBe(code));
+
+test.each([
+  [
+    'graph TD\n A[Pay (cash)] -->|Yes (paid)| B(Say "hi" [x])\n B --> C{Is it > 3?}',
+    ['Pay (cash)', 'Yes (paid)', 'Is it > 3?'],
+  ],
+  [
+    'flowchart LR\n  A["f(x) - a"] --> end\n  subgraph Phase 1 (plan)\n    X --> Y[(Data (old))]\n  end\n  end --> Z',
+    ['f(x) - a', 'end', 'Phase 1 (plan)', 'Data (old)'],
+  ],
+  [
+    'flowchart LR\n  A -- no (never) --> B[/Users/me/notes]\n  subgraph S [Phase 2 (build)]\n  B\n  end',
+    ['no (never)', 'Phase 2 (build)', '/Users/me/notes'],
+  ],
+  ['timeline\n  08:00 : Breakfast\n  09:30 : Work : No mail', ['08:00', 'Breakfast', '09:30', 'No mail']],
+  [
+    'quadrantChart\n  x-axis Low effort (hours) --> High\n  quadrant-1 Do it (now)\n  Tax: 2025: [0.3, 0.5]',
+    ['Low effort (hours)', 'High', 'Do it (now)', 'Tax: 2025'],
+  ],
+  [
+    'xychart-beta\n  title 销售\n  x-axis [Jan (1), "Feb, Mar"]\n  y-axis Income in € 0 --> 10\n  bar [1, 2]',
+    ['销售', 'Jan (1)', 'Feb, Mar', 'Income in €', '10'],
+  ],
+  ['sequenceDiagram\n  A->>B: Hello; are you there?', ['Hello; are you there?']],
+])('%s is drawn with quoted labels', async (code, words) => {
+  await expect(draw(code)).rejects.toThrow();
+  expect(await draw(quoteLabels(code))).toEqual(expect.arrayContaining(words));
+});
+
+test.each([
+  ['"Rent" : 980 €\n  "Savings" : 1,200 €', '"Rent" : 980\n  "Savings" : 1200'],
+  ['Rent: $980.50\n  Food: $1,200,000.5', '"Rent" : 980.50\n  "Food" : 1200000.5'],
+  ['"a" : 45%\n  "b" : 55%', '"a" : 45\n  "b" : 55'],
+  ['"a" : 1.200 €', undefined],
+  ['"a" : 1,5 kg', undefined],
+  ['"a" : 1 200 €', undefined],
+  ['"a" : 90 min\n  "b" : 2 h', undefined],
+])('the slices %s become %s', (slices, mended = slices) => {
+  expect(quoteLabels(`pie\n  ${slices}`)).toBe(`pie\n  ${mended}`);
+});

@@ -1,0 +1,169 @@
+import { escapeForRegExp } from '../../../../../../shared/escape-for-reg-exp';
+
+type Mend = (lines: string[]) => string[];
+/** No label is longer, and the expressions below would take long. */
+const LONGEST_LINE = 1000;
+const eachLine =
+  (mend: (line: string) => string): Mend =>
+  (lines) =>
+    lines.map((line) => (line.length > LONGEST_LINE ? line : mend(line)));
+
+/** Changes the lines after the front matter, by the kind of diagram that the first of them names. */
+function mendBody(code: string, mends: Record<string, Mend>): string {
+  const lines = code.split('\n');
+  const body =
+    lines[0]?.trim() === '---' ? lines.findIndex((line, index) => index > 0 && line.trim() === '---') + 1 : 0;
+  const kind =
+    lines
+      .slice(body)
+      .join('\n')
+      .match(/^\s*([a-z][\w-]*)/im)?.[1] ?? '';
+  const mend = Object.hasOwn(mends, kind) ? mends[kind] : undefined;
+  return mend ? [...lines.slice(0, body), ...mend(lines.slice(body))].join('\n') : code;
+}
+
+/** Writes signs as entities, which Mermaid shows and never reads as syntax. */
+const escapeSigns = (text: string, signs: RegExp): string =>
+  text.replace(signs, (sign) => `#${sign.charCodeAt(0)};`);
+
+const BRACKETS = /[()[\]{}]/g;
+const hasBrackets = (text: string): boolean => text.search(BRACKETS) >= 0;
+const quote = (text: string): string => `"${text.trim().replaceAll('"', '#quot;')}"`;
+
+/**
+ * Escapes what Mermaid would silently take for syntax: of "Flights (book early)" in a mind map it shows only "book early",
+ * and of the task "Meeting: kitchen plan" only "Meeting".
+ */
+export const keepWords = (code: string): string =>
+  mendBody(code, { mindmap: eachLine(keepNode), kanban: eachLine(keepNode), gantt: eachLine(keepTask) });
+
+/** The shapes of nodes in a mind map. A single bracket after a word belongs to the text: "Costs(2026)". */
+const TREE_SHAPES: [open: string, close: string, id: RegExp][] = [
+  ['((', '))', /^[\w-]* ?$/],
+  ['{{', '}}', /^[\w-]* ?$/],
+  ['))', '((', /^[\w-]*$/],
+  ['(', ')', /^(?![A-Z][a-z]{2})[\w-]*$/],
+  ['[', ']', /^(?![A-Z][a-z]{2})[\w-]*$/],
+  [')', '(', /^(?![A-Z][a-z]{2})[\w-]*$/],
+];
+
+function keepNode(line: string): string {
+  const text = line.trim();
+  if (!hasBrackets(text) || /^(?:::|%%)|:::|@\{/.test(text)) return line; // an icon, a comment, a class, properties
+  for (const [open, close, id] of TREE_SHAPES) {
+    const start = text.indexOf(open);
+    if (start < 0 || !text.endsWith(close) || !id.test(text.slice(0, start))) continue;
+    const label = text.slice(start + open.length, -close.length);
+    return /^["`]/.test(label) || !hasBrackets(label) ? line : line.replace(label, () => quote(label));
+  }
+  return escapeSigns(line, BRACKETS);
+}
+
+const GANTT_SETTING =
+  /^\s*(?:gantt|title|section|dateFormat|axisFormat|tickInterval|todayMarker|excludes|includes|week\w+|acc\w+|%%)\b/;
+/** An id, a tag, a duration, a date, or tasks to wait for. */
+const TASK_ITEM = /^\s*(?:[\p{L}\p{N}_.-]*|(?:after|until)\s[^:]*|\d[\d\s:./T-]*)\s*$/u;
+const MOST_COLONS = 20;
+
+function keepTask(line: string): string {
+  const parts = line.split(':');
+  if (GANTT_SETTING.test(line) || parts.length > MOST_COLONS) return line;
+  const isData = (text: string) => text.split(',').every((item) => TASK_ITEM.test(item));
+  const end = parts.findIndex((_, index) => index > 0 && isData(parts.slice(index).join(':')));
+  if (end < 0) return line;
+  const name = parts.slice(0, end).join('#58;');
+  return [escapeSigns(name, /(?<=^\s*)c(?=all\s|lick\s)/i), ...parts.slice(end)].join(':');
+}
+
+/** Quotes the labels and leaves out the units of a diagram that cannot be drawn as it is. */
+export const quoteLabels = (code: string): string =>
+  mendBody(code, {
+    flowchart: eachLine(quoteFlow),
+    graph: eachLine(quoteFlow),
+    pie: withoutUnits,
+    timeline: eachLine((line) => escapeSigns(line, /(?<=\S):(?=\S)/g)), // 08:00
+    journey: eachLine((line) => escapeSigns(line, /(?<=\S):(?=\S)/g)),
+    quadrantChart: eachLine(quoteQuadrant),
+    xychart: eachLine(quotePlot),
+    'xychart-beta': eachLine(quotePlot),
+    sequenceDiagram: eachLine((line) => escapeSigns(line, /(?<=:.*);/g)),
+  });
+
+const FLOW_SHAPES = [
+  ['[[', ']]'],
+  ['[(', ')]'],
+  ['([', '])'],
+  ['(((', ')))'],
+  ['((', '))'],
+  ['{{', '}}'],
+  ['[/', '/]'],
+  ['[/', '\\]'],
+  ['[\\', '/]'],
+  ['[\\', '\\]'],
+  ['[', ']'],
+  ['(', ')'],
+  ['{', '}'],
+] as const;
+const ANY_SHAPE = FLOW_SHAPES.map((signs) => signs.map(escapeForRegExp).join('(?!["`]).+?')).join('|');
+/** What may stand after a node: nothing, a link, another node or a class. */
+const AFTER_NODE = String.raw`(?=\s*(?:$|[-=<&;~]|\.-|:::|[ox]-))`;
+/** Texts that are quoted already, links with a text, and nodes with a label. */
+const FLOW_LABEL = new RegExp(
+  String.raw`"[^"]*"|\|(?<link>[^|"]+)\||(?<=[\p{L}\p{N}_])(?<node>${ANY_SHAPE})${AFTER_NODE}`,
+  'gu',
+);
+const END_AS_NODE = new RegExp(String.raw`(?<=^\s*|[->|&]\s*)end(?:(?=[[({])|${AFTER_NODE})`, 'g');
+
+function quoteFlow(line: string): string {
+  const group = /^(\s*subgraph\s+(?:[\w-]+\s*\[(?=.*\]\s*$))?)([^"[\]]*)(\]?\s*)$/.exec(line);
+  if (group) return `${group[1]}${quote(group[2]!)}${group[3]}`;
+  // "end" closes a group, and can be no node's name.
+  const named = /^\s*end\s*;?\s*$/.test(line)
+    ? line
+    : line.replace(END_AS_NODE, (_, at: number) =>
+        /[[({]/.test(line[at + 3] ?? '') ? 'end_' : 'end_["end"]',
+      );
+  return named
+    .replace(/(?<=\s--\s+)[^-"|]*[()[\]{}][^-"|]*(?=\s--)/g, quote) // A -- no (never) --> B
+    .replace(FLOW_LABEL, (text, ...rest) => {
+      const { link, node } = rest.at(-1) as { link?: string; node?: string };
+      if (link) return `|${quote(link)}|`;
+      const shape = FLOW_SHAPES.find(([open, close]) => node?.startsWith(open) && node.endsWith(close));
+      if (!node || !shape) return text;
+      const [open, close] = shape;
+      return `${open}${quote(node.slice(open.length, -close.length))}${close}`;
+    });
+}
+
+const quoteOnce = (text: string): string => (/^\s*"/.test(text) ? text : quote(text));
+
+const quoteQuadrant = (line: string): string =>
+  line
+    .replace(/(?<=^\s*(?:[xy]-axis|quadrant-\d)\s+)\S.*/, (text) =>
+      text
+        .split(/\s+-->\s+/)
+        .map(quoteOnce)
+        .join(' --> '),
+    )
+    .replace(/(?<=^\s*)[^"\s].*?(?=\s*:\s*\[)/, quote);
+
+const quotePlot = (line: string): string =>
+  line
+    .replace(/(?<=^\s*title\s+)\S.*/, quoteOnce)
+    .replace(/(?<=^\s*[xy]-axis\s+)[^-\d\s"[][^"[]*?(?=\s*(?:\[|-?[\d.]+\s*-->|$))/, quote)
+    .replace(/(?<=^\s*x-axis[^[]*\[)[^\]]*(?=\])/, (names) => names.replace(/"[^"]*"|[^",]+/g, quoteOnce));
+
+const SLICE =
+  /^(\s*)("[^"]*"|[^":]+?)\s*:\s*([$€£¥￥]?)\s*(\d{1,3}(?:,\d{3})+(?:\.\d+)?|\d+(?:\.\d+)?)(?![\d.,])([^\d]*)$/;
+
+/** Different units cannot be compared, and a number is never cut: "1.200 €" may be one euro or a thousand. */
+function withoutUnits(lines: string[]): string[] {
+  const slices = lines.map((line) => (line.length > LONGEST_LINE ? null : SLICE.exec(line)));
+  const units = new Set(slices.flatMap((slice) => (slice ? [`${slice[3]}${slice[5]!.trim()}`] : [])));
+  if (units.size > 1) return lines;
+  return lines.map((line, index) => {
+    const [, indent, name = '', , number = ''] = slices[index] ?? [];
+    if (!number || (!units.has('') && /^\d{1,3}\.\d{3}$/.test(number))) return line;
+    return `${indent}${name.startsWith('"') ? name : quote(name)} : ${number.replaceAll(',', '')}`;
+  });
+}

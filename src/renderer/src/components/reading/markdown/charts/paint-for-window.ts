@@ -1,0 +1,78 @@
+import { isRecord } from '../../../../../../shared/values';
+import { channelsOf, type ChartTheme } from '../../../../lib/chart-theme';
+
+/** Components whose colors show data; all others are made of texts, lines and backgrounds. */
+const SHOWS_DATA = new Set(['dataset', 'options', 'baseOption']);
+const TEXTS = new Set([
+  'label',
+  'endLabel',
+  'edgeLabel',
+  'upperLabel',
+  'axisLabel',
+  'textStyle',
+  'title',
+  'detail',
+  'rich',
+]);
+const COLOR = /color$/i;
+const WHITE = /^(?:#fff(?:fff)?|white)$/i;
+
+/**
+ * Gives a chart the colors of the window, because its author cannot know whether it is light or dark: texts, axes and
+ * backgrounds lose their own colors, and those of the data change where they could not be told from the card.
+ */
+export function paintForWindow(option: object, theme: ChartTheme): object {
+  const parts = Object.entries(option).filter(([name]) => name !== 'backgroundColor');
+  return Object.fromEntries(
+    parts.map(([name, part]) => {
+      if (name === 'color') return [name, [part].flat().map((color, index) => visible(color, index, theme))];
+      if (name === 'series')
+        return [name, Array.isArray(part) ? part.map((one, index) => paintData(one, index, theme)) : part];
+      if (name === 'visualMap') return [name, paintData(part, 0, theme)];
+      if (name === 'graphic') return [name, [part].flat().map((one) => paintGraphic(one, theme))];
+      return [name, SHOWS_DATA.has(name) ? part : withoutColors(part)];
+    }),
+  );
+}
+
+const paintGraphic = (one: unknown, { textColor }: ChartTheme): unknown =>
+  isRecord(one) && one.type === 'text' && isRecord(one.style)
+    ? { ...one, style: { ...one.style, fill: textColor } }
+    : one;
+
+function withoutColors(part: unknown): unknown {
+  if (Array.isArray(part)) return part.map(withoutColors);
+  if (!isRecord(part)) return part;
+  const kept = Object.entries(part).filter(([name, value]) => !COLOR.test(name) || value === 'inherit');
+  return Object.fromEntries(
+    kept.map(([name, value]) => [name, name === 'data' ? value : withoutColors(value)]),
+  );
+}
+
+function paintData(part: unknown, index: number, theme: ChartTheme): unknown {
+  if (Array.isArray(part)) return part.map((entry, at) => paintData(entry, index + at, theme));
+  if (!isRecord(part)) return part;
+  return Object.fromEntries(
+    Object.entries(part).map(([name, value]) => {
+      if (TEXTS.has(name)) return [name, withoutColors(value)];
+      // A white line between two slices stands for the page.
+      if (name === 'borderColor' && WHITE.test(String(value))) return [name, theme.cardBg];
+      return [name, COLOR.test(name) ? visible(value, index, theme) : paintData(value, index, theme)];
+    }),
+  );
+}
+
+const HEX = /^#(?:[\da-f]{3}|[\da-f]{6})$/i;
+const LEAST_DIFFERENCE = 46;
+
+/** A color that can be told from the card, or else one of the theme. */
+function visible(color: unknown, index: number, { cardBg, palette }: ChartTheme): unknown {
+  if (typeof color !== 'string' || !HEX.test(color)) return color;
+  const channels = channelsOf(color.length === 4 ? color.replace(/[\da-f]/gi, '$&$&') : color);
+  const card = channelsOf(cardBg);
+  // The eye tells shades of green apart best, and shades of blue worst.
+  const difference = Math.hypot(
+    ...[0.55, 0.77, 0.33].map((weight, at) => weight * (channels[at]! - card[at]!)),
+  );
+  return difference < LEAST_DIFFERENCE ? palette[index % palette.length] : color;
+}

@@ -1,0 +1,152 @@
+import { FAILURES, textOf } from './failures';
+import { isRecord, numberOr, textOr } from './values';
+
+type Part = Record<string, unknown>;
+/** What the chart library can read in a place; anything in the places of names. */
+type Kind = 'number' | 'date' | 'any';
+
+const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+
+/**
+ * What the chart library would silently leave out of a chart: functions, which are no part of JSON, and the first value
+ * that is no number or date. The chart would be empty, or full of program text.
+ */
+export function findUnreadable(option: Part): string[] {
+  const name = findFunction(option, '');
+  const value = findValue(option);
+  return [
+    ...(name ? [textOf(FAILURES.chartHasFunction, { name, example: '"{value} €", "{b}: {c}"' })] : []),
+    ...(value ? [textOf(value.isDate ? FAILURES.chartNoDate : FAILURES.chartNoNumber, value)] : []),
+  ];
+}
+
+const FUNCTION = /^\s*(?:async\s+)?(?:function\b[^(]*\(|\(?[\w$\s,]*\)?\s*=>)/;
+
+/** A person's own words may look like a function. */
+const WORDS = /^(?:data|source|name|text|subtext|value)$/;
+
+/** Whether an entry of an option is the text of a function. */
+export const isFunctionText = (key: string, value: unknown): boolean =>
+  typeof value === 'string' && !WORDS.test(key) && FUNCTION.test(value.slice(0, 200));
+
+function findFunction(parent: object, path: string): string | undefined {
+  return firstOf(Object.entries(parent), ([key, value]: [string, unknown]) => {
+    const place = Array.isArray(parent) ? `${path}[${key}]` : `${path}${path && '.'}${key}`;
+    if (typeof value !== 'object' || value === null) return isFunctionText(key, value) ? place : undefined;
+    return WORDS.test(key) ? undefined : findFunction(value, place);
+  });
+}
+
+interface Unreadable {
+  name: string;
+  value: string;
+  isDate: boolean;
+}
+
+/** A year alone, or a date as in ISO 8601, with or without a time. */
+const DATE =
+  /^\d{4}(?:[-/]\d{1,2}(?:[-/]\d{1,2}(?:[T ]\d{1,2}(?::\d{1,2}(?::\d{1,2}(?:[.,]\d+)?)?)?(?:Z|[+-]\d\d:?\d\d)?)?)?)?$/;
+const isGap = (value: unknown): boolean =>
+  value === null || value === undefined || value === '-' || value === '';
+
+function isReadable(value: unknown, kind: Kind): boolean {
+  if (kind === 'any' || isGap(value) || typeof value === 'number') return true;
+  if (typeof value !== 'string') return false;
+  return kind === 'date' ? DATE.test(value) : value.trim() !== '' && Number.isFinite(Number(value));
+}
+
+function check(value: unknown, kind: Kind, name: string): Unreadable | undefined {
+  return isReadable(value, kind)
+    ? undefined
+    : { name, value: JSON.stringify(value), isDate: kind === 'date' };
+}
+
+const checkRow = (row: unknown[], kinds: Kind[], name: string): Unreadable | undefined =>
+  firstOf(row, (value, column) => check(value, kinds[column] ?? 'any', `${name}[${column}]`));
+
+function firstOf<Entry, Found>(
+  list: Entry[],
+  find: (entry: Entry, index: number) => Found | undefined,
+): Found | undefined {
+  for (const [index, entry] of list.entries()) {
+    const found = find(entry, index);
+    if (found !== undefined) return found;
+  }
+  return undefined;
+}
+
+const findValue = (option: Part): Unreadable | undefined =>
+  findInDataset(option) ??
+  firstOf(listOf(option.series), (one, index) => {
+    if (!isRecord(one)) return undefined;
+    const name = `series[${index}]`;
+    if (/^(?:treemap|sunburst|sankey)$/.test(textOr(one.type, ''))) {
+      const links = one.links ? 'links' : 'edges';
+      return findInTree(one.data, `${name}.data`) ?? findInTree(one[links], `${name}.${links}`);
+    }
+    const kinds = kindsOf(one, option);
+    return firstOf(listOf(one.data), (item, at) => {
+      const value = isRecord(item) ? item.value : item;
+      const place = `${name}.data[${at}]`;
+      return Array.isArray(value) ? checkRow(value, kinds.list, place) : check(value, kinds.single, place);
+    });
+  });
+
+const findInTree = (items: unknown, name: string): Unreadable | undefined =>
+  firstOf(listOf(items), (item, index) => {
+    if (!isRecord(item) || Array.isArray(item.value)) return undefined;
+    const place = `${name}[${index}]`;
+    return check(item.value, 'number', `${place}.value`) ?? findInTree(item.children, `${place}.children`);
+  });
+
+/** A table has names or dates in its first column, and then a column of numbers for each series. */
+function findInDataset(option: Part): Unreadable | undefined {
+  const { dataset } = option;
+  const series = listOf(option.series).filter(isRecord);
+  const isPlain = series.every((one) => !one.data && !one.encode && !one.seriesLayoutBy);
+  if (!isRecord(dataset) || dataset.dimensions || !isPlain || !series[0]) return undefined;
+  const [x = 'any', y = 'any'] = kindsOf(series[0], option).list;
+  const kinds: Kind[] = [y === 'any' ? 'any' : x, ...series.map((): Kind => 'number')];
+  return firstOf(listOf(dataset.source), (row, index) => {
+    const name = `dataset.source[${index}]`;
+    if (isRecord(row)) return checkRow(Object.values(row), kinds, name);
+    return index > 0 ? checkRow(listOf(row), kinds, name) : undefined; // the first has the names of the columns
+  });
+}
+
+const NUMBERS: Kind[] = Array.from({ length: 100 }, () => 'number');
+
+/** What the items of a series hold: a value alone, or a list with one for each axis. */
+function kindsOf(series: Part, option: Part): { single: Kind; list: Kind[] } {
+  const kindOf = (component: string): Kind => {
+    const axis = [option[component]].flat()[numberOr(series[`${component}Index`], 0)];
+    if (!isRecord(axis)) return 'any';
+    if (axis.type === 'time') return 'date';
+    return axis.type === 'category' || (!axis.type && axis.data) ? 'any' : 'number';
+  };
+  const type = textOr(series.type, '');
+  if (series.coordinateSystem === 'calendar') return { single: 'any', list: ['date', 'number'] };
+  if (series.coordinateSystem || series.encode) return { single: 'any', list: [] };
+  const [x, y] = [kindOf('xAxis'), kindOf('yAxis')];
+  switch (type) {
+    case 'line':
+    case 'bar':
+    case 'scatter':
+    case 'effectScatter':
+    case 'pictorialBar':
+      return { single: y === 'any' ? x : y, list: [x, y] };
+    case 'heatmap':
+      return { single: 'any', list: ['any', 'any', 'number'] };
+    case 'candlestick':
+      return { single: 'any', list: ['any', ...NUMBERS] };
+    case 'radar':
+    case 'boxplot':
+      return { single: 'any', list: NUMBERS };
+    case 'pie':
+    case 'funnel':
+    case 'gauge':
+      return { single: 'number', list: NUMBERS };
+    default:
+      return { single: 'any', list: [] };
+  }
+}
