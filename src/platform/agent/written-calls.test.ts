@@ -20,16 +20,18 @@ const CALL = JSON.stringify({ name: 'write_file', arguments: ARGS });
 const READ = JSON.stringify({ name: 'read_note', parameters: {} });
 const MARKED = `<tool_call>\n${CALL}\n</tool_call>`;
 
+const answerWith = (text: string): AssistantMessage => ({
+  role: 'assistant',
+  content: [{ type: 'text', text }],
+  api: '',
+  provider: '',
+  model: '',
+  stopReason: 'stop',
+  timestamp: 0,
+});
+
 function take(text: string, messages: Message[] = [], hasForgotten = false) {
-  const message: AssistantMessage = {
-    role: 'assistant',
-    content: [{ type: 'text', text }],
-    api: '',
-    provider: '',
-    model: '',
-    stopReason: 'stop',
-    timestamp: 0,
-  };
+  const message = answerWith(text);
   new CallFilter().add(text); // as it streams
   takeWrittenCalls(message, { systemPrompt: 'You help.', tools: TOOLS, messages }, hasForgotten);
   return message.content.map((block) =>
@@ -76,18 +78,6 @@ const said = (text: string): Message[] => [
   },
 ];
 
-const answered = (text: string): Message[] => [
-  {
-    role: 'assistant',
-    content: [{ type: 'text', text }],
-    api: '',
-    provider: '',
-    model: '',
-    stopReason: 'stop',
-    timestamp: 0,
-  },
-];
-
 test.each<[string, string, Message[]?, boolean?]>([
   ['with words behind it', `${MARKED}\nThat is how it works.`],
   ['in a code block', `Write this:\n\`\`\`\n${MARKED}\n\`\`\``],
@@ -103,13 +93,13 @@ test.each<[string, string, Message[]?, boolean?]>([
   ['that may stand in a picture', MARKED, [{ role: 'user', content: [PICTURE], timestamp: 0 }]],
   ['without a mark, of a tool that writes', CALL],
   ['of a tool that writes, after a compaction', MARKED, [], true],
-  ['of a tool that writes, which an earlier answer may have quoted', MARKED, answered(MARKED)],
+  ['of a tool that writes, which an earlier answer may have quoted', MARKED, [answerWith(MARKED)]],
 ])('a call %s stays a text', (_, text, messages, hasForgotten) => {
   expect(take(text, messages, hasForgotten)).toEqual([text]);
 });
 
 test('without a mark, after a compaction, and once more, a tool that only reads is called', () => {
-  expect(take(READ, answered(READ))).toEqual([['read_note', {}]]);
+  expect(take(READ, [answerWith(READ)])).toEqual([['read_note', {}]]);
   expect(take(READ)).toEqual([['read_note', {}]]);
   expect(take(`<tool_call>${READ}`, [], true)).toEqual([['read_note', {}]]);
 });
