@@ -56,7 +56,7 @@ Examples:
       ...(isCut && { truncated: true }),
       ...withHints(
         isCut && MORE_ROWS,
-        isBestFew && NOT_THE_NEWEST,
+        isBestFew && ONLY_THE_BEST,
         rows.length === 0 && hintForNothing(sql),
         !isCurrent && 'The index is still being renewed, so notes may be missing. Ask again in a moment.',
       ),
@@ -69,9 +69,9 @@ Examples:
 const MORE_ROWS =
   'There may be more rows. Write a higher LIMIT into the query, go on with OFFSET, or count with COUNT(*).';
 
-/** Otherwise "When did I last see Jonas?" is answered with any of the days on which he came. */
-const NOT_THE_NEWEST =
-  'These are the best matches, not the newest. For those: FROM notes_fts JOIN notes USING (path) WHERE … ORDER BY mtime_ms DESC.';
+/** Otherwise "When did I last see Jonas?" is answered with any of his visits, and "all notes on tea" are the best 20. */
+const ONLY_THE_BEST =
+  'These are the best matches, not all and not the newest. For those: FROM notes_fts JOIN notes USING (path) WHERE … ORDER BY mtime_ms DESC.';
 
 function hintForNothing(sql: string): string | undefined {
   if (/\bmatch\b/i.test(sql)) {
