@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 
 import type { MessagePart } from '../../../../shared/types/messages';
+import { keepDraft } from '../../services/drafts';
 import { countTrace, type DisplayItem, groupForFinalAnswer, groupMessageParts } from './message-parts';
 
 /** "r" thinks, "t" says something, "q" asks, "d" declares a deliverable, "e" fails, "c" is a chart, a digit a tool call. */
@@ -72,3 +73,10 @@ test.each([
   ['r12r34', { reasoning: 2, tools: 4 }],
   ['rtq1e', { reasoning: 1, tools: 2 }],
 ])('counts what "%s" took', (letters, count) => expect(countTrace(group(letters))).toEqual(count));
+
+test('a question that has lapsed stays in view while it holds what the person has written', () => {
+  keepDraft('answer:', 'For my balc');
+  expect(groupForFinalAnswer(group('rq1t')).map(lookOf)).toEqual([{ folded: [0, 2] }, 1, 3]);
+  keepDraft('answer:', undefined);
+  expect(groupForFinalAnswer(group('rq1t')).map(lookOf)).toEqual([{ folded: [0, 1, 2] }, 3]);
+});

@@ -1,5 +1,6 @@
 import { FAILURES, isFailure } from '../../../../shared/failures';
 import type { MessagePart, ToolCallPart } from '../../../../shared/types/messages';
+import { readDraft } from '../../services/drafts';
 
 /** A piece of a message that is rendered as one; the indices are the positions of its parts in the message. */
 export type MessageBlock =
@@ -45,6 +46,13 @@ export const isQuestion = ({ name, result = '' }: ToolCallPart): boolean =>
 export const isGroupable = (part: MessagePart): part is ToolCallPart =>
   part.type === 'tool_call' && !isQuestion(part);
 
+/** A question that has lapsed while the person was writing the answer, which can still be copied from there. */
+const holdsUnsentAnswer = (block: MessageBlock): boolean =>
+  block.type === 'single' &&
+  block.part.type === 'tool_call' &&
+  isQuestion(block.part) &&
+  readDraft(`answer:${block.part.callId}`) !== undefined;
+
 /**
  * Keeps the last text and everything after it visible, and collapses the steps before it into one trace item. Without a text,
  * an error is all that a person has to read.
@@ -55,11 +63,12 @@ export function groupForFinalAnswer(blocks: MessageBlock[]): DisplayItem[] {
   const textAt = findLast('text');
   const answerAt = textAt < 0 ? findLast('error') : textAt;
   const head = answerAt < 0 ? blocks : blocks.slice(0, answerAt);
-  const { reasoning, tools } = countTrace(head);
+  const steps = head.filter((block) => !holdsUnsentAnswer(block));
+  const { reasoning, tools } = countTrace(steps);
   const isTrace = reasoning + tools > 0;
-  const inView = isTrace ? blocks.slice(head.length) : blocks;
+  const inView = isTrace ? [...head.filter(holdsUnsentAnswer), ...blocks.slice(head.length)] : blocks;
   return [
-    ...(isTrace ? [{ type: 'trace' as const, blocks: head }] : []),
+    ...(isTrace ? [{ type: 'trace' as const, blocks: steps }] : []),
     ...inView.map((block) => ({ type: 'block' as const, block })),
   ];
 }

@@ -74,8 +74,22 @@ test('what several calls made of one file is one deliverable, with its first id 
   expect(found(declare('d'), declare('d'), declare('e'))).toHaveLength(2);
 });
 
+const question: ChatMessage = { id: 'q', role: 'user', parts: [], createdAt: 0 };
+
+test('a podcast replaces the spoken parts that it was made of', () => {
+  const speak = (fileName: string) =>
+    call('text_to_speech', {}, { success: true, filePath: `/v/${fileName}`, fileName });
+  const podcast = declare('d', { type: 'audio', title: 'Bees.mp3', source: 'file', sourceRef: 'Bees.mp3' });
+  const messages = [
+    answer('a', speak('0.mp3')),
+    question,
+    answer('b', speak('1.mp3'), speak('2.mp3'), podcast),
+  ];
+  const titles = extractDeliverablesFromMessages(messages, 'c').map(({ title }) => title);
+  expect(titles).toEqual(['0.mp3', 'Bees.mp3']);
+});
+
 test('each turn has its own, under the id of its last answer', () => {
-  const question: ChatMessage = { id: 'q', role: 'user', parts: [], createdAt: 0 };
   const messages = [
     answer('a0', write('a.md')),
     question,

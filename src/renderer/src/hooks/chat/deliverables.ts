@@ -68,7 +68,11 @@ export function extractDeliverablesFromMessages(
   const found: Deliverable[] = [];
   const places = new Map<string, number>();
   const declaredIds = new Set<string>();
+  /** Speech of this turn: a podcast that is declared after its parts replaces them. */
+  let spoken: Deliverable[] = [];
+  const joined = new Set<Deliverable>();
   for (const { id: messageId, role, parts, createdAt } of messages) {
+    if (role === 'user') spoken = [];
     if (role !== 'assistant') continue;
     for (const call of parts.filter(isOutputCall)) {
       const output = readOutput(call, messageId);
@@ -85,10 +89,14 @@ export function extractDeliverablesFromMessages(
         declaredIds.add(output.id);
       }
       if (output.sourceRef !== undefined) places.set(output.sourceRef, found.length);
-      found.push({ ...output, createdAt: isoTime(createdAt), conversationId });
+      const deliverable = { ...output, createdAt: isoTime(createdAt), conversationId };
+      found.push(deliverable);
+      if (call.name === 'text_to_speech') spoken.push(deliverable);
+      else if (output.type === 'audio' && output.source === 'file')
+        spoken.forEach((part) => joined.add(part));
     }
   }
-  return found;
+  return found.filter((deliverable) => !joined.has(deliverable));
 }
 
 /** The deliverables of each turn, by the message id of its last answer. A turn begins with a user message. */

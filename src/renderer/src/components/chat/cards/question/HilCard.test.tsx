@@ -91,6 +91,18 @@ test('an answer that reached nobody leaves the card open, and one is sent at a t
   expect(send).toHaveBeenLastCalledWith('call', 'confirm');
 });
 
+test('what was chosen too late stays in sight, and is no answer to another question of the same id', async () => {
+  const late = { type: 'multi_choice', allowCustom: true };
+  const { unmount } = ask(late);
+  click('Window');
+  type('roof');
+  unmount();
+  expect(shown(late)).toEqual(['false', 'true', 'roof', 'Not answered']);
+  ask({ ...late, options: [{ label: 'Monday', value: 'm' }] });
+  type('');
+  expect(isOpen()).toBe(false);
+});
+
 /** What is chosen, ticked or written in the card, and the lines below. */
 function shown(fields: Partial<HilCardProps>) {
   const { container, unmount } = ask({ status: 'answered', ...fields });

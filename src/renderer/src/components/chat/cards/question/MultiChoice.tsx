@@ -1,5 +1,3 @@
-import { useState } from 'react';
-
 import { useDraft } from '../../../../hooks/useDraft';
 import { useText } from '../../../../lib/language';
 import { Checkbox } from '../../../ui/Checkbox';
@@ -9,13 +7,17 @@ import type { QuestionProps } from './HilCard';
 import { QUESTION_TEXT } from './question-texts';
 import { QuestionForm } from './QuestionForm';
 
+/** Ticked in this order, which is that of the answer. */
+const NOTHING = { ticked: [] as string[], customText: '' };
+
 export function MultiChoice({ options = [], allowCustom, placeholder, answer, ...state }: QuestionProps) {
   const text = useText(QUESTION_TEXT);
   const { isAnswered, submit, draftName } = state;
-  /** In the order in which they were ticked, which is that of the answer. */
-  const [ticked, setTicked] = useState<string[]>([]);
-  const { value: customText, change: setCustomText } = useDraft(draftName, '');
-  const shown = isAnswered ? [answer || []].flat() : ticked;
+  const { value, change } = useDraft(draftName, NOTHING);
+  const { customText } = value;
+  // Some endpoints number their calls anew, so the draft may be that of an earlier question.
+  const ticked = value.ticked.filter((one) => options.some((option) => option.value === one));
+  const shown = answer === undefined ? ticked : [answer || []].flat();
   const own = customText.trim();
   const given = own ? [...ticked, own] : ticked;
   return (
@@ -28,8 +30,8 @@ export function MultiChoice({ options = [], allowCustom, placeholder, answer, ..
             checked={shown.includes(option.value)}
             disabled={isAnswered}
             onCheckedChange={(isTicked) => {
-              const others = ticked.filter((value) => value !== option.value);
-              setTicked(isTicked ? [...ticked, option.value] : others);
+              const others = ticked.filter((other) => other !== option.value);
+              change({ ticked: isTicked ? [...others, option.value] : others });
             }}
           >
             <ChoiceText {...option} />
@@ -40,9 +42,10 @@ export function MultiChoice({ options = [], allowCustom, placeholder, answer, ..
         <Input
           aria-label={text.other}
           placeholder={placeholder || text.otherOptional}
-          value={isAnswered ? '' : customText}
-          disabled={isAnswered}
-          onChange={(event) => setCustomText(event.target.value)}
+          value={answer === undefined ? customText : ''}
+          disabled={answer !== undefined}
+          readOnly={isAnswered}
+          onChange={(event) => change({ customText: event.target.value })}
         />
       )}
     </QuestionForm>

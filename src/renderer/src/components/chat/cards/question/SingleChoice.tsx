@@ -1,5 +1,5 @@
 import { RadioGroup } from 'radix-ui';
-import { useRef, useState } from 'react';
+import { useRef } from 'react';
 
 import type { HilAnswer } from '../../../../../../shared/types/messages';
 import { useDraft } from '../../../../hooks/useDraft';
@@ -13,6 +13,8 @@ import { QuestionForm } from './QuestionForm';
 /** An option with this value stands for a free-text answer. */
 const OWN_CUSTOM_VALUE = '__custom__';
 
+const NOTHING = { chosen: null as string | null, customText: '' };
+
 export function SingleChoice({
   options = [],
   allowCustom,
@@ -23,14 +25,20 @@ export function SingleChoice({
 }: QuestionProps) {
   const text = useText(QUESTION_TEXT);
   const { isAnswered, submit, draftName } = state;
-  const [chosen, setChosen] = useState<string | null>(null);
   const customField = useRef<HTMLInputElement>(null);
-  const { value: customText, change: setCustomText } = useDraft(draftName, '');
-  const customValue = options.some(({ value }) => value === OWN_CUSTOM_VALUE) ? OWN_CUSTOM_VALUE : 'custom';
+  const { value, change } = useDraft(draftName, NOTHING);
+  const { customText } = value;
+  const customValue = options.some((option) => option.value === OWN_CUSTOM_VALUE)
+    ? OWN_CUSTOM_VALUE
+    : 'custom';
 
-  const answered = answer === undefined ? null : ([answer].flat()[0] ?? '');
-  const shown = isAnswered ? answered : chosen;
-  const isCustom = !isAnswered && chosen === customValue;
+  // Some endpoints number their calls anew, so the draft may be that of an earlier question.
+  const isOffered = value.chosen === customValue || options.some((option) => option.value === value.chosen);
+  const chosen = isOffered ? value.chosen : null;
+
+  const isUnanswered = answer === undefined;
+  const shown = isUnanswered ? chosen : ([answer].flat()[0] ?? '');
+  const isCustom = isUnanswered && chosen === customValue;
   const given = isCustom ? customText.trim() : chosen;
   return (
     <QuestionForm
@@ -42,7 +50,7 @@ export function SingleChoice({
         className="grid grid-cols-1 gap-1.5"
         aria-label={title}
         value={shown}
-        onValueChange={setChosen}
+        onValueChange={(next) => change({ chosen: next })}
         onClick={() => setTimeout(() => customField.current?.focus())} // it is disabled unless "Other" was chosen
         disabled={isAnswered}
       >
@@ -50,7 +58,7 @@ export function SingleChoice({
           <label
             key={index}
             className="choice-row"
-            data-selected={isOptionSelected(isAnswered ? answer : chosen, option.value) || undefined}
+            data-selected={isOptionSelected(isUnanswered ? chosen : answer, option.value) || undefined}
           >
             <RadioGroup.Item value={option.value} className="ui-radio" />
             <ChoiceText {...option} />
@@ -68,9 +76,10 @@ export function SingleChoice({
           ref={customField}
           aria-label={text.other}
           placeholder={placeholder || text.typeHere}
-          value={isAnswered ? (answered ?? '') : customText}
+          value={isUnanswered ? customText : (shown ?? '')}
           disabled={!isCustom}
-          onChange={(event) => setCustomText(event.target.value)}
+          readOnly={isAnswered}
+          onChange={(event) => change({ customText: event.target.value })}
         />
       )}
     </QuestionForm>

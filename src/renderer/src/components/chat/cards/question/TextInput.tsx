@@ -17,7 +17,7 @@ export function TextInput({ title, placeholder, answer, ...state }: QuestionProp
         aria-label={title}
         placeholder={placeholder || typeHere}
         value={answer === undefined ? text : [answer].flat().join(', ')}
-        disabled={isAnswered && answer !== undefined}
+        disabled={answer !== undefined}
         readOnly={isAnswered} // what was typed too late can still be copied
         onChange={(event) => setText(event.target.value)}
       />
