@@ -39,10 +39,7 @@ test.each([
   ['SELECT path FROM notes LIMIT 200', 'OFFSET'],
   ['SELECT path FROM notes LIMIT 10', undefined],
   ['SELECT path FROM notes LIMIT 250 OFFSET 1', undefined],
-  [
-    "SELECT path FROM notes_fts WHERE notes_fts MATCH 'md' ORDER BY rank LIMIT 20",
-    'not all and not the newest',
-  ],
+  ["SELECT path FROM notes_fts WHERE notes_fts MATCH 'md' ORDER BY rank LIMIT 20", 'newer ones'],
   ["SELECT path FROM notes_fts WHERE notes_fts MATCH 'boiler'", 'note_tags'],
   ["SELECT path FROM notes WHERE name LIKE '%boiler%'", 'synonyms'],
   ["SELECT path FROM note_tags WHERE tag = 'Recipe'", 'lower case'],

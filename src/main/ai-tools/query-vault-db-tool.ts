@@ -71,7 +71,7 @@ const MORE_ROWS =
 
 /** Otherwise "When did I last see Jonas?" is answered with any of his visits, and "all notes on tea" are the best 20. */
 const ONLY_THE_BEST =
-  'These are the best matches, not all and not the newest. For those: FROM notes_fts JOIN notes USING (path) WHERE … ORDER BY mtime_ms DESC.';
+  'These are the best matches: there may be more, and newer ones. For those: FROM notes_fts JOIN notes USING (path) WHERE … ORDER BY mtime_ms DESC.';
 
 function hintForNothing(sql: string): string | undefined {
   if (/\bmatch\b/i.test(sql)) {
