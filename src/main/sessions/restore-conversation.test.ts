@@ -111,7 +111,7 @@ test.each<[string, Parameters<typeof restore>, unknown[][]]>([
   ],
 ])('%s', (_, stored, shown) => expect(restore(...stored)).toEqual(shown));
 
-test('a reply that was stopped, or ends with the result of a tool, is not complete', () => {
+test('a reply that was stopped, or says nothing to the result of a tool, is not complete', () => {
   const question: StoredMessage = { role: 'user', content: 'And now?' };
   const stopped: StoredMessage = { role: 'assistant', content: 'Once upon', stopReason: 'aborted' };
   const found = (toolCallId: string): StoredMessage => ({ role: 'toolResult', toolCallId, content: 'found' });
@@ -125,9 +125,12 @@ test('a reply that was stopped, or ends with the result of a tool, is not comple
     whole,
     question,
     found('c'),
+    question,
+    found('d'),
+    { role: 'assistant', content: [] },
   );
   const incomplete = messages.filter(({ hasBrokenOff }) => hasBrokenOff).map(({ id }) => id);
-  expect(incomplete).toEqual(['e0', 'e2', 'e7']);
+  expect(incomplete).toEqual(['e0', 'e2', 'e7', 'e9']);
 });
 
 test.each([

@@ -18,7 +18,7 @@ export function mapSessionToConversation(
   let isReplyOpen = false;
   const endReply = () => {
     const last = messages.at(-1);
-    if (isReplyOpen && last?.role === 'assistant') last.hasBrokenOff = true;
+    if (last?.role === 'assistant' && (isReplyOpen || !hasText(messages))) last.hasBrokenOff = true;
   };
   for (const entry of entries) {
     if (entry.type === 'message') {
@@ -41,6 +41,12 @@ export function mapSessionToConversation(
     updatedAt: Date.now(),
   };
 }
+
+/** Whether the newest reply says anything. Some models end without a word to the results of their tools. */
+const hasText = (messages: readonly ChatMessage[]): boolean =>
+  messages
+    .slice(messages.findLastIndex(({ role }) => role === 'user') + 1)
+    .some(({ parts }) => parts.some(({ type }) => type === 'text'));
 
 function addMessage(messages: ChatMessage[], entry: SessionMessageEntry): void {
   const { message } = entry;
