@@ -28,7 +28,7 @@ describe('in a chart 600 pixels wide', () => {
     [
       'a pie with names beside its slices needs no legend',
       { legend: {}, series: [{ type: 'pie', data: slices }] },
-      { legend: undefined, series: [{ top: 0, bottom: 0 }] },
+      { legend: { show: false }, series: [{ top: 0, bottom: 0 }] },
     ],
     [
       'a pie without them keeps it',
@@ -81,7 +81,7 @@ test('in a dark window a chart for a white page can be read', () => {
     visualMap: { inRange: { color: ['#fff', '#f00'] } },
     series: [
       { itemStyle: { color: '#222', borderColor: '#fff' }, label: { show: true, color: '#333' }, data: [1] },
-      { lineStyle: { color: '#ff6347' } },
+      { type: 'line', lineStyle: { color: '#ff6347' } },
     ],
   };
   expect(paintForWindow(option, theme)).toEqual({
@@ -90,8 +90,12 @@ test('in a dark window a chart for a white page can be read', () => {
     yAxis: { splitLine: { lineStyle: { type: 'dashed' } } },
     visualMap: { inRange: { color: ['#fff', '#f00'] } },
     series: [
-      { itemStyle: { color: theme.palette[0], borderColor: theme.cardBg }, label: { show: true }, data: [1] },
-      { lineStyle: { color: '#ff6347' } },
+      {
+        itemStyle: { color: theme.palette[0], borderColor: theme.cardBg },
+        label: { textBorderWidth: 0, show: true },
+        data: [1],
+      },
+      { type: 'line', lineStyle: { color: '#ff6347' } },
     ],
   });
 });

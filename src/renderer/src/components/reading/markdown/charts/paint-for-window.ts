@@ -27,12 +27,23 @@ export function paintForWindow(option: object, theme: ChartTheme): object {
     parts.map(([name, part]) => {
       if (name === 'color') return [name, [part].flat().map((color, index) => visible(color, index, theme))];
       if (name === 'series')
-        return [name, Array.isArray(part) ? part.map((one, index) => paintData(one, index, theme)) : part];
+        return [name, Array.isArray(part) ? part.map((one, index) => paintSeries(one, index, theme)) : part];
       if (name === 'visualMap') return [name, paintData(part, 0, theme)];
       if (name === 'graphic') return [name, [part].flat().map((one) => paintGraphic(one, theme))];
       return [name, SHOWS_DATA.has(name) ? part : withoutColors(part)];
     }),
   );
+}
+
+function paintSeries(series: unknown, index: number, theme: ChartTheme): unknown {
+  const painted = paintData(series, index, theme);
+  if (!isRecord(painted) || painted.type === 'line') return painted; // its labels stand on the line
+  // The library outlines labels for a white or a black page. In a treemap they are white on any color.
+  const outline =
+    painted.type === 'treemap'
+      ? { textBorderColor: 'rgba(0, 0, 0, 0.5)', textBorderWidth: 2 }
+      : { textBorderWidth: 0 };
+  return { ...painted, label: { ...outline, ...(painted.label as object) } };
 }
 
 const paintGraphic = (one: unknown, { textColor }: ChartTheme): unknown =>

@@ -1,0 +1,52 @@
+import { isRecord, optionalText } from '../../../../../../shared/values';
+import { estimateTextWidth } from './text-width';
+
+export type Part = Record<string, unknown>;
+
+/** The height of every chart in a text. */
+export const CHART_HEIGHT = 300;
+export const LABEL_FONT_SIZE = 12;
+export const GAP = 8;
+
+/** What is left for the drawing, between the legend and what stands below it. */
+export interface Room {
+  width: number;
+  top: number;
+  bottom: number;
+}
+
+/** The settings that place a part of a chart. */
+export const PLACE = [
+  'left',
+  'right',
+  'top',
+  'bottom',
+  'width',
+  'height',
+  'x',
+  'y',
+  'x2',
+  'y2',
+  'orient',
+  'align',
+];
+export const without = (part: Part, names: string[]): Part =>
+  Object.fromEntries(Object.entries(part).filter(([name]) => !names.includes(name)));
+
+export const listOf = (parts: unknown): Part[] => [parts].flat().filter(isRecord);
+export const listOrNone = (list: unknown): unknown[] => (Array.isArray(list) ? list : []);
+const nameOfCategory = (name: unknown): string => String(isRecord(name) ? name.value : name);
+
+export const nameOf = (entry: unknown): string => optionalText(isRecord(entry) ? entry.name : entry) ?? '';
+
+export const widestOf = (names: unknown): number =>
+  listOrNone(names).reduce(
+    (widest: number, name) => Math.max(widest, estimateTextWidth(nameOfCategory(name), LABEL_FONT_SIZE)),
+    0,
+  );
+
+/** A circle in the middle of the room. */
+export function circle({ width, top, bottom }: Room, share: number): Part {
+  const height = CHART_HEIGHT - top - bottom;
+  return { center: [width / 2, top + height / 2], radius: (Math.min(width, height) / 2) * share };
+}

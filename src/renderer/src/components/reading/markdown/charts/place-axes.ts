@@ -1,0 +1,108 @@
+import { isRecord } from '../../../../../../shared/values';
+import {
+  CHART_HEIGHT,
+  circle,
+  GAP,
+  LABEL_FONT_SIZE,
+  listOf,
+  listOrNone,
+  type Part,
+  PLACE,
+  type Room,
+  widestOf,
+  without,
+} from './chart-parts';
+import { countLines, estimateTextWidth } from './text-width';
+
+const LABEL_LINE_HEIGHT = 14;
+
+/** Places the coordinate systems. */
+export function placeSystems(chart: Part, series: Part[], room: Room): Part {
+  const { width, top, bottom } = room;
+  const parts: Part = {};
+  const xAxes = listOf(chart.xAxis);
+  const yAxes = listOf(chart.yAxis);
+  if (xAxes.length > 0 && yAxes.length > 0) {
+    const isMarked = series.some(({ markLine }) => markLine);
+    parts.grid = {
+      ...without(listOf(chart.grid)[0] ?? {}, [...PLACE, 'containLabel']),
+      left: 0,
+      right: isMarked ? 56 : 16,
+      top: top + (yAxes.some(({ name }) => name) ? 0 : 12),
+      bottom,
+      outerBoundsMode: 'same',
+    };
+    parts.xAxis = xAxes.map((axis) => placeAcross(axis, width - widestNumber(series)));
+    parts.yAxis = yAxes.map((axis) => placeUpright(axis, room));
+  }
+  const [radar, ...otherRadars] = listOf(chart.radar);
+  if (radar && otherRadars.length === 0) parts.radar = placeRadar(radar, room);
+  const [polar, ...otherPolars] = listOf(chart.polar);
+  if (polar && otherPolars.length === 0) parts.polar = { ...polar, ...circle(room, 0.85) };
+  const [calendar, ...otherCalendars] = listOf(chart.calendar);
+  if (calendar && otherCalendars.length === 0 && calendar.orient !== 'vertical') {
+    const cellSize = ['auto', Math.min(20, (CHART_HEIGHT - top - bottom - 24) / 7)];
+    parts.calendar = { ...without(calendar, PLACE), top: top + 24, left: 56, right: 8, cellSize };
+  }
+  if (isRecord(chart.singleAxis)) {
+    parts.singleAxis = { ...without(chart.singleAxis, PLACE), top, bottom: bottom + 24, left: 16, right: 24 };
+  }
+  if (chart.parallelAxis) {
+    const parallel = without(listOf(chart.parallel)[0] ?? {}, PLACE);
+    parts.parallel = { ...parallel, top: top + 24, bottom: bottom + 24, left: 40, right: 64 };
+  }
+  return parts;
+}
+
+const isCategory = ({ type, data }: Part): boolean => type === 'category' || (!type && Array.isArray(data));
+
+/** The room that the numbers beside a vertical axis take. */
+function widestNumber(series: Part[]): number {
+  const values = series.flatMap(({ data }) => listOrNone(data));
+  const largest = values.reduce((max: number, item) => {
+    const value = isRecord(item) ? item.value : item;
+    return typeof value === 'number' ? Math.max(max, Math.abs(value)) : max;
+  }, 0);
+  return estimateTextWidth(Math.round(largest).toLocaleString('en'), LABEL_FONT_SIZE);
+}
+
+/** A horizontal axis: all of a dozen months are named, if need be aslant. */
+function placeAcross(axis: Part, width: number): Part {
+  const count = listOrNone(axis.data).length;
+  const label = { ...(axis.axisLabel as Part), hideOverlap: true };
+  const named = axis.name ? { nameLocation: 'middle', nameGap: 10 } : {};
+  if (!isCategory(axis) || count === 0) return { ...axis, ...named, axisLabel: label };
+  const each = (width - 40) / count;
+  const isFew = each > LABEL_FONT_SIZE;
+  const aslant = each > 1.8 * LABEL_FONT_SIZE ? 35 : 90;
+  const rotate = isFew && widestOf(axis.data) + 6 > each ? aslant : 0;
+  const axisLabel = { ...label, rotate, interval: isFew ? 0 : 'auto', hideOverlap: !isFew };
+  return { ...axis, ...named, axisLabel };
+}
+
+/** A vertical axis: long names are wrapped, and leave most of the width to the bars. */
+function placeUpright(axis: Part, { width, top, bottom }: Room): Part {
+  const count = listOrNone(axis.data).length;
+  if (!isCategory(axis) || count === 0) return axis;
+  const each = (CHART_HEIGHT - top - bottom - 30) / count;
+  const interval = each > LABEL_FONT_SIZE ? 0 : 'auto';
+  const axisLabel = {
+    ...(axis.axisLabel as Part),
+    rotate: 0,
+    interval,
+    lineHeight: LABEL_LINE_HEIGHT,
+  };
+  const widest = widestOf(axis.data);
+  const most = width * 0.38;
+  if (widest <= most) return { ...axis, axisLabel: { ...axisLabel, width: undefined, overflow: 'none' } };
+  const overflow = countLines(widest, most) * LABEL_LINE_HEIGHT <= each ? 'break' : 'truncate';
+  return { ...axis, axisLabel: { ...axisLabel, width: most, overflow } };
+}
+
+/** The names stand around a radar, those at its sides on one line. */
+function placeRadar(radar: Part, { width, top, bottom }: Room): Part {
+  const names = widestOf(listOf(radar.indicator).map(({ name, text }) => name ?? text));
+  const height = CHART_HEIGHT - top - bottom;
+  const radius = Math.max(40, Math.min(height / 2 - 28, width / 2 - names - 2 * GAP));
+  return { ...radar, center: [width / 2, top + height / 2], radius };
+}

@@ -1,0 +1,68 @@
+import {
+  CHART_HEIGHT,
+  circle,
+  GAP,
+  listOf,
+  nameOf,
+  type Part,
+  PLACE,
+  type Room,
+  widestOf,
+  without,
+} from './chart-parts';
+import { placePie } from './place-pie';
+
+export function placeSeries(series: Part[], room: Room): Part[] {
+  const isAlone = series.length === 1;
+  return series.map((one) => {
+    const data = listOf(one.data ?? one.nodes);
+    const nameWidth = Math.min(widestOf(data.map(nameOf)) + GAP, Math.max(80, room.width * 0.3));
+    const box = { top: room.top, bottom: room.bottom, left: 0, right: 0 };
+    switch (one.type) {
+      case 'pie':
+        return { ...without(one, PLACE), ...box, ...placePie(one, series, room) };
+      case 'funnel':
+        // Beside the funnel, because its lower parts are narrower than their names.
+        return isAlone
+          ? {
+              ...without(one, PLACE),
+              ...box,
+              right: nameWidth + 2 * GAP,
+              label: { ...(one.label as Part), position: 'right' },
+            }
+          : one;
+      case 'treemap':
+        return {
+          ...without(one, PLACE),
+          ...box,
+          bottom: box.bottom + 28,
+          breadcrumb: { ...(one.breadcrumb as Part), bottom: room.bottom },
+        };
+      case 'sankey':
+        return one.orient === 'vertical'
+          ? one
+          : {
+              ...without(one, PLACE),
+              ...box,
+              right: nameWidth,
+              label: { ...(one.label as Part), width: nameWidth, overflow: 'break' },
+            };
+      case 'tree':
+        return { ...without(one, ['top', 'bottom', 'height']), top: box.top + GAP, bottom: box.bottom + GAP };
+      case 'graph':
+        return one.coordinateSystem ? one : { ...without(one, PLACE), ...box, left: 40, right: 40 };
+      case 'sunburst':
+        return isAlone ? { ...one, ...circle(room, 1) } : one;
+      case 'gauge':
+        return isAlone ? { ...one, ...placeGauge(room) } : one;
+      default:
+        return { labelLayout: { hideOverlap: true }, ...one };
+    }
+  });
+}
+
+/** The arc of a gauge is open below, so its middle lies low. */
+function placeGauge({ width, top, bottom }: Room): Part {
+  const radius = Math.min((CHART_HEIGHT - top - bottom) / 1.75, width / 2);
+  return { center: [width / 2, top + radius], radius };
+}
