@@ -14,8 +14,8 @@ Workflow:
 
 Supported types: line, bar, pie, heatmap, scatter, radar, funnel, gauge, graph, treemap, sunburst, sankey, boxplot, candlestick
 Required: series, a non-empty array; for types on axes, such as line and bar, also xAxis and yAxis
-The window places title, legend and axes and colors texts and background: set none of these.
-At most 12 named categories or slices, the rest summed up; keep all days, weeks and months. Long names go on the y axis.
+The window places title, legend and axes and has colors for texts and background: set no positions and none of these colors.
+Show at most 12 named categories or slices, the rest summed up, but all days, weeks and months. Long names go on the y axis.
 Write plain numbers, dates like 2026-01-31, and formatters as templates, never functions.
 Common mistakes: a series without type, an unsupported type, a series without data when there is no dataset, invalid JSON
 

@@ -24,12 +24,16 @@ test.each([
     'gantt\n  dateFormat YYYY-MM-DD HH:mm\n  Meeting: kitchen plan :a1, 2026-03-01 10:00, 1d\n  Call Bob: 9:30 :after a1, 2h',
     ['Meeting: kitchen plan', 'Call Bob: 9:30'],
   ],
+  [
+    'journey\n  section Day 1: out\n    Flight 10:30: 3: Me\n    Dinner: 5: Me, Anna',
+    ['Day 1: out', 'Flight 10:30', 'Dinner'],
+  ],
 ])('%s keeps its words', async (code, words) => {
   expect(await draw(keepWords(code))).toEqual(expect.arrayContaining(words));
 });
 
 test.each([
-  'mindmap\n  root((Trip))\n    a))Bang((\n    b{{Six}}\n    ::icon(fa fa-book)\n    c["Q (x)"]\n    (round)',
+  'mindmap\n  root((Trip))\n    a))Bang((\n    b{{Six}}\n    ::icon(fa fa-book)\n    c["Q (x)"]\n    (round)\n    Root(Plan)\n    Todo[To do]',
   'gantt\n  title 10:30\n  section Phase 1: plan\n  Measure :done, a1, 2026-03-01, 10d\n  click a1 href "https://a.org/"',
   '---\ntitle: "a: b"\n---\nflowchart TD\n  A[Pay (cash)]',
 ])('%s stays as it is', (code) => expect(keepWords(code)).toBe(code));
@@ -47,7 +51,10 @@ test.each([
     'flowchart LR\n  A -- no (never) --> B[/Users/me/notes]\n  subgraph S [Phase 2 (build)]\n  B\n  end',
     ['no (never)', 'Phase 2 (build)', '/Users/me/notes'],
   ],
-  ['timeline\n  08:00 : Breakfast\n  09:30 : Work : No mail', ['08:00', 'Breakfast', '09:30', 'No mail']],
+  [
+    'timeline\n  section Day 1: out\n  08:00 : Breakfast\n  09:30 : Work : No mail',
+    ['Day 1: out', '08:00', 'Breakfast', '09:30', 'No mail'],
+  ],
   [
     'quadrantChart\n  x-axis Low effort (hours) --> High\n  quadrant-1 Do it (now)\n  Tax: 2025: [0.3, 0.5]',
     ['Low effort (hours)', 'High', 'Do it (now)', 'Tax: 2025'],

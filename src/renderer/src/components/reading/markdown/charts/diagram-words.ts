@@ -35,16 +35,21 @@ const quote = (text: string): string => `"${text.trim().replaceAll('"', '#quot;'
  * and of the task "Meeting: kitchen plan" only "Meeting".
  */
 export const keepWords = (code: string): string =>
-  mendBody(code, { mindmap: eachLine(keepNode), kanban: eachLine(keepNode), gantt: eachLine(keepTask) });
+  mendBody(code, {
+    mindmap: eachLine(keepNode),
+    kanban: eachLine(keepNode),
+    gantt: eachLine(keepTask),
+    journey: eachLine(keepStep),
+  });
 
-/** The shapes of nodes in a mind map. A single bracket after a word belongs to the text: "Costs(2026)". */
+/** The shapes of nodes in a mind map. A round bracket after a word belongs to the text: "Costs(2026)". */
 const TREE_SHAPES: [open: string, close: string, id: RegExp][] = [
   ['((', '))', /^[\w-]* ?$/],
   ['{{', '}}', /^[\w-]* ?$/],
   ['))', '((', /^[\w-]*$/],
-  ['(', ')', /^(?![A-Z][a-z]{2})[\w-]*$/],
-  ['[', ']', /^(?![A-Z][a-z]{2})[\w-]*$/],
-  [')', '(', /^(?![A-Z][a-z]{2})[\w-]*$/],
+  ['(', ')', /^(?!(?!Root)[A-Z][a-z]{2})[\w-]*$/],
+  ['[', ']', /^[\w-]*$/],
+  [')', '(', /^[\w-]*$/],
 ];
 
 function keepNode(line: string): string {
@@ -75,14 +80,21 @@ function keepTask(line: string): string {
   return [escapeSigns(name, /(?<=^\s*)c(?=all\s|lick\s)/i), ...parts.slice(end)].join(':');
 }
 
+const SECTION = /^\s*section\s/;
+
+/** A step of a journey ends with how it was, from 1 to 5, and with who took it. */
+const keepStep = (line: string): string =>
+  SECTION.test(line)
+    ? escapeSigns(line, /:/g)
+    : line.replace(/^.*?(?=:\s*\d\s*(?::[^:]*)?$)/, (name) => escapeSigns(name, /:/g));
+
 /** Quotes the labels and leaves out the units of a diagram that cannot be drawn as it is. */
 export const quoteLabels = (code: string): string =>
   mendBody(code, {
     flowchart: eachLine(quoteFlow),
     graph: eachLine(quoteFlow),
     pie: withoutUnits,
-    timeline: eachLine((line) => escapeSigns(line, /(?<=\S):(?=\S)/g)), // 08:00
-    journey: eachLine((line) => escapeSigns(line, /(?<=\S):(?=\S)/g)),
+    timeline: eachLine((line) => escapeSigns(line, SECTION.test(line) ? /:/g : /(?<=\S):(?=\S)/g)), // 08:00
     quadrantChart: eachLine(quoteQuadrant),
     xychart: eachLine(quotePlot),
     'xychart-beta': eachLine(quotePlot),
