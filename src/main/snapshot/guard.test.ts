@@ -192,16 +192,19 @@ test('a rewritten skill has its former text as a version, and a deleted one come
   expect(existsSync(join(home, 'tea/SKILL.md'))).toBe(true);
 });
 
-test('files of a person are kept like notes: a table, and a photo that another one replaces', async () => {
-  const photo = Buffer.alloc(300_000, 'one');
-  mkdirSync(join(vault, 'Photos'));
-  writeFileSync(join(vault, 'Photos/1.jpg'), photo);
-  writeFileSync(join(vault, 'Photos/2.jpg'), Buffer.alloc(300_000, 'two'));
-  const { stdout } = await run('mv Photos/2.jpg Photos/1.jpg; sed -i "s/,/;/" Money/*.csv');
-  const [, place = ''] = /lie in "(.*)"\]$/.exec(stdout) ?? [];
-  expect(readFileSync(join(place, 'Photos/1.jpg')).equals(photo)).toBe(true);
-  expect(readFileSync(join(place, 'Money/list.csv'), 'utf8')).toBe('Anna,1');
-});
+test.each(['mv', 'cp'])(
+  'files of a person are kept like notes: a table, and a photo over which %s puts another',
+  async (put) => {
+    const photo = Buffer.alloc(300_000, 'one');
+    mkdirSync(join(vault, 'Photos'));
+    writeFileSync(join(vault, 'Photos/1.jpg'), photo);
+    writeFileSync(join(vault, 'Photos/2.jpg'), Buffer.alloc(300_000, 'two'));
+    const { stdout } = await run(`${put} Photos/2.jpg Photos/1.jpg; sed -i "s/,/;/" Money/*.csv`);
+    const [, place = ''] = /lie in "(.*)"\]$/.exec(stdout) ?? [];
+    expect(readFileSync(join(place, 'Photos/1.jpg')).equals(photo)).toBe(true);
+    expect(readFileSync(join(place, 'Money/list.csv'), 'utf8')).toBe('Anna,1');
+  },
+);
 
 test('what a local MCP server writes over is kept, and its answer tells where', async () => {
   const server = fileURLToPath(new URL('../../../tests/support/mcp-server.mjs', import.meta.url));

@@ -86,18 +86,17 @@ export function listGuarded(vault: string, skills: string): string[] {
   return found;
 }
 
-const SMALL = 256_000;
 const LARGEST_TEXT = 4_000_000;
 const LARGEST_FILE = 50_000_000;
 const MEDIA =
   /\.(?:png|jpe?g|gif|webp|avif|heic|tiff?|bmp|psd|pdf|epub|docx?|xlsx?|pptx?|od[tsp]|pages|numbers|key|zip|gz|mp3|m4a|aac|wav|ogg|opus|flac|mp4|m4v|mov|webm|mkv|avi)$/i;
 
 /**
- * How a file is kept: by its content in the snapshot, or, when that would take long, by a clone or else a hard link, which
- * need no room. A link keeps nothing when somebody writes into the very file.
+ * How a file is kept: notes and other texts by their content in the snapshot; pictures and other large files beside it, by a
+ * clone, a copy or a hard link.
  */
 export function keptAs(path: string, size: number): 'text' | 'link' | undefined {
   if (path.endsWith('.md') || kindOf(path) === 'conversation') return 'text';
   if (size > LARGEST_FILE) return undefined;
-  return size > (MEDIA.test(path) ? SMALL : LARGEST_TEXT) ? 'link' : 'text';
+  return MEDIA.test(path) || size > LARGEST_TEXT ? 'link' : 'text';
 }

@@ -1,4 +1,5 @@
-import { linkSync, mkdirSync, readFileSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs';
+import { randomUUID } from 'node:crypto';
+import { constants, copyFileSync, mkdirSync, readFileSync, renameSync, statSync, utimesSync } from 'node:fs';
 import { basename, dirname } from 'node:path';
 
 import { fileState, writeFileAtomicSync } from '../../platform/files';
@@ -126,9 +127,8 @@ function write(path: string, { mode, writtenAt, read }: Taken, ifStill?: string)
   const content = read();
   mkdirSync(dirname(path), { recursive: true });
   if (typeof content === 'string') {
-    const temporary = `${content}.tmp`;
-    rmSync(temporary, { force: true });
-    linkSync(content, temporary);
+    const temporary = `${path}.${randomUUID()}.tmp`;
+    copyFileSync(content, temporary, constants.COPYFILE_FICLONE);
     renameSync(temporary, path);
     return;
   }

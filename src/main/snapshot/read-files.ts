@@ -3,7 +3,6 @@ import {
   closeSync,
   constants,
   copyFileSync,
-  existsSync,
   fstatSync,
   linkSync,
   openSync,
@@ -12,6 +11,7 @@ import {
   type Stats,
   statSync,
 } from 'node:fs';
+import { workerData } from 'node:worker_threads';
 
 import { codeOf, tryTo } from '../../shared/values';
 import { fullPathOf, keptAs } from './guarded-files';
@@ -32,7 +32,7 @@ export interface ReadFile {
   mode: number;
   /** Identifies the content: a file that was moved or copied has the same one. */
   hash: string;
-  /** Undefined for a file that is kept by a hard link, whose name is the hash. */
+  /** Undefined for a file that is kept beside the snapshot, under the name that is its hash. */
   text?: Uint8Array;
 }
 
@@ -72,22 +72,28 @@ export function readFile(vault: string, links: string, path: string): ReadFile |
   }
 }
 
-/** Undefined when the vault lies on another disk than the snapshot, or on one without hard links. */
+/**
+ * Keeps a file without reading it. A clone needs no room, but few file systems can make one (reflink). A copy lasts as well when
+ * somebody writes into the very file, as `cp` and many programs for pictures do; a hard link, for which there is always room,
+ * only when the file is deleted or replaced. Undefined when none can be made.
+ */
 function linkFile(fullPath: string, links: string, path: string): ReadFile | undefined {
   const name = linkNameOf(statSync(fullPath));
-  if (!linkedFile(links, name) && !cloneFile(fullPath, `${links}/${name}${CLONE}`)) {
-    rmSync(`${links}/${name}`, { force: true }); // another file may have been moved to that path when it was linked
-    tryTo(() => linkSync(fullPath, `${links}/${name}`));
+  const link = `${links}/${name}`;
+  if (!linkedFile(links, name) && !cloneFile(fullPath, link + CLONE) && !copyFile(fullPath, link + COPY)) {
+    rmSync(link, { force: true }); // another file may have been moved to that path when it was linked
+    tryTo(() => linkSync(fullPath, link));
   }
   const stats = statSync(fullPath); // a new link changes the change time
-  if (linkNameOf(stats) !== name || !linkedFile(links, name)) return undefined;
+  if (linkNameOf(stats) !== name) dropLinked(links, name);
+  if (!linkedFile(links, name)) return undefined;
   return { path, times: timesIn(stats), mode: stats.mode & 0o777, hash: name };
 }
 
 const CLONE = '.clone';
+export const COPY = '.copy';
 let mayClone = true;
 
-/** Some file systems copy a file without needing room for it (reflink), which lasts when somebody writes into the original. */
 function cloneFile(source: string, target: string): boolean {
   if (!mayClone) return false;
   try {
@@ -99,17 +105,37 @@ function cloneFile(source: string, target: string): boolean {
   }
 }
 
-/** The clone or the link that still holds what a file has held; undefined when somebody has written into the very file. */
+/** How many kilobytes may still be copied. The threads that read files share it. */
+export const copyRoom =
+  workerData instanceof Int32Array ? workerData : new Int32Array(new SharedArrayBuffer(4));
+const roomFor = (bytes: number): number => Math.ceil(bytes / 1000);
+
+function copyFile(source: string, target: string): boolean {
+  const needed = roomFor(tryTo(() => statSync(source).size) ?? 0);
+  const isRoom = Atomics.sub(copyRoom, 0, needed) >= needed;
+  if (isRoom && tryTo(() => [copyFileSync(source, target)])) return true;
+  if (isRoom) rmSync(target, { force: true }); // half a copy
+  Atomics.add(copyRoom, 0, needed);
+  return false;
+}
+
+/** What still holds the content that a file had; undefined when somebody has written into the very file. */
 export function linkedFile(links: string, name: string): string | undefined {
   const link = `${links}/${name}`;
-  if (existsSync(link + CLONE)) return link + CLONE;
+  const isWhole = (path: string) => name.split('-')[2] === String(sizeOf(path)); // not after a power cut
+  const copy = [link + CLONE, link + COPY].find(isWhole);
+  if (copy) return copy;
   const stats = statSync(link, { throwIfNoEntry: false });
   return stats && linkNameOf(stats) === name ? link : undefined;
 }
 
 export function dropLinked(links: string, name: string): void {
-  for (const path of [`${links}/${name}`, `${links}/${name}${CLONE}`]) rmSync(path, { force: true });
+  const link = `${links}/${name}`;
+  Atomics.add(copyRoom, 0, roomFor(sizeOf(link + COPY) ?? 0));
+  for (const path of [link, link + CLONE, link + COPY]) rmSync(path, { force: true });
 }
+
+const sizeOf = (path: string): number | undefined => statSync(path, { throwIfNoEntry: false })?.size;
 
 /** With size and time, because the inode of a deleted file is given to the next one. */
 const linkNameOf = ({ ino, size, mtimeMs }: Stats): string => `file-${ino}-${size}-${mtimeMs}`;

@@ -1,10 +1,10 @@
-import { closeSync, mkdirSync, openSync, rmSync } from 'node:fs';
+import { closeSync, mkdirSync, openSync, readdirSync, rmSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 
 import Database from 'better-sqlite3';
 
 import { flushFolderSync } from '../../platform/files';
-import { dropLinked, linkedFile, type ReadFile } from './read-files';
+import { COPY, dropLinked, linkedFile, type ReadFile } from './read-files';
 
 /** What is known of a file since the last look. */
 export interface KnownFile extends Pick<ReadFile, 'times' | 'mode' | 'hash'> {
@@ -47,7 +47,7 @@ export function openStore(folder: string, links: string) {
           .all()
           .map(([path, hash, mode, time]) => [path, { hash, mode, times: [time], isUnsettled: true }]),
       ),
-    /** The content, or the path of a hard link to it; undefined when somebody has written into the very file. */
+    /** The content, or the path of a file that holds it; undefined when somebody has written into the very file. */
     read(hash: string): Uint8Array | string | undefined {
       return isLink(hash) ? linkedFile(links, hash) : getText.get(hash);
     },
@@ -60,11 +60,11 @@ export function openStore(folder: string, links: string) {
       else dropText.run(hash);
     },
     dropFile: (path: string): void => void dropFile.run(path),
-    /** Frees the room of what no file holds any more. Links are made anew at the next look. */
+    /** Frees the room of what no file holds any more. Links and clones are made anew at the next look. */
     tidy(): void {
       db.exec('DELETE FROM texts WHERE hash NOT IN (SELECT hash FROM notes)');
-      rmSync(links, { recursive: true, force: true });
-      mkdirSync(links, { recursive: true, mode: 0o700 });
+      for (const name of readdirSync(links))
+        if (!name.endsWith(COPY)) rmSync(join(links, name), { force: true });
     },
     /** All changes or none. */
     async change<Result>(work: () => Promise<Result>): Promise<Result> {

@@ -25,7 +25,17 @@ import { hasPulledSince } from './git-pull';
 import { fullPathOf, isGuarded, keptAs, kindOf, listGuarded } from './guarded-files';
 import { joinConversation } from './join-conversation';
 import { type Circumstances, type FormerContent, type Outcome, putBack } from './put-back';
-import { EMPTY, hashOf, type ReadFile, readFile, readFiles, readTimes, SEPARATOR, TIMES } from './read-files';
+import {
+  copyRoom,
+  EMPTY,
+  hashOf,
+  type ReadFile,
+  readFile,
+  readFiles,
+  readTimes,
+  SEPARATOR,
+  TIMES,
+} from './read-files';
 import type { ReadFilesTasks } from './read-files-worker';
 import { scriptUrl } from './read-files-worker?worker-file';
 import { type KnownFile, openStore, type SnapshotStore } from './snapshot-store';
@@ -71,6 +81,8 @@ const HELPERS = 2;
 /** Idle threads only hold memory. */
 const IDLE_TIMEOUT_MS = 60_000;
 const BATCH_FILES = 100;
+/** Of pictures and other large files. On a disk that is nearly full it is less. */
+const MAX_COPIES_KB = 500_000;
 /** Some file systems count time in steps of two seconds: a file may change once more within one of them. */
 const SETTLED_MS = 3000;
 
@@ -180,6 +192,8 @@ function openSnapshot(): SnapshotStore {
 
 function open(): SnapshotStore {
   const opened = openStore(folder, links);
+  const { bavail, bsize } = statfsSync(folder);
+  Atomics.store(copyRoom, 0, Math.min(MAX_COPIES_KB, (bavail * bsize) / 1000 / 20));
   files = opened.readFiles();
   return opened;
 }
@@ -421,7 +435,7 @@ function sizeOf(path: string): number {
   return readdirSync(path).reduce((sum, name) => sum + sizeOf(join(path, name)), 0);
 }
 
-const startHelper = () => startThread<ReadFilesTasks>(scriptUrl, undefined);
+const startHelper = () => startThread<ReadFilesTasks>(scriptUrl, copyRoom);
 let helpers: ReturnType<typeof startHelper>[] = [];
 let idleTimer: NodeJS.Timeout | undefined;
 
@@ -438,7 +452,8 @@ function rest(): void {
   if (isCommandRunning || findings) return;
   store?.tidy();
   for (const [path, known] of files) {
-    if (keptAs(path, known.times[2] ?? 0) === 'link') files.set(path, { ...known, isUnsettled: true });
+    const isLinked = keptAs(path, known.times[2] ?? 0) === 'link';
+    if (isLinked && !store?.read(known.hash)) files.set(path, { ...known, isUnsettled: true });
   }
 }
 

@@ -1,4 +1,4 @@
-import { accessSync, renameSync } from 'node:fs';
+import { accessSync, renameSync, rmSync } from 'node:fs';
 import { chmod, mkdtemp, readFile, readdir, stat, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -46,6 +46,17 @@ test.each(forms)(
     expect((await readdir(folder)).sort()).toEqual(['link.md', 'note.md']);
   },
 );
+
+test.each(forms)('the %s form writes again when a sweep has taken its temporary file', async (_, write) => {
+  const note = join(await mkdtemp(join(tmpdir(), 'atomic-')), 'note.md');
+  const { renameSync: rename } = await vi.importActual<typeof import('node:fs')>('node:fs');
+  vi.mocked(renameSync).mockImplementationOnce((from, to) => {
+    rmSync(from);
+    rename(from, to);
+  });
+  await write(note, 'new');
+  expect(await readFile(note, 'utf8')).toBe('new');
+});
 
 test.each(forms)('the %s form does not replace a write-protected file', async (_, write) => {
   const note = join(await mkdtemp(join(tmpdir(), 'atomic-')), 'note.md');

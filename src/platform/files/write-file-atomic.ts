@@ -58,11 +58,21 @@ const startOfName = (path: string) => `${startOf(basename(path), 40)}.`;
  * Atomic write: after a crash the file holds either the old content or the new one, never a part. Once this has ended, the
  * new one outlasts a power cut.
  */
-export async function writeFileAtomic(
+export const writeFileAtomic = (
   path: string,
   data: string | Uint8Array,
   options: Options = {},
-): Promise<void> {
+): Promise<void> =>
+  writeOnce(path, data, options).catch((error) => {
+    if (!wasSwept(error)) throw error;
+    return writeOnce(path, data, options);
+  });
+
+/** Whether somebody has deleted the temporary file before it was renamed, as `git clean` does. */
+const wasSwept = (error: unknown): boolean =>
+  isRecord(error) && error.code === 'ENOENT' && error.syscall === 'rename';
+
+async function writeOnce(path: string, data: string | Uint8Array, options: Options): Promise<void> {
   const target = await realpath(path).catch(() => path); // writes through a symbolic link instead of replacing it
   const replaced = await stat(target).catch(() => undefined);
   if (replaced) refuseProtected(target, options);
@@ -94,6 +104,15 @@ async function replaceFile(source: string, target: string, options: Replacement)
 
 /** The synchronous form, for callers that cannot wait, such as the settings. */
 export function writeFileAtomicSync(path: string, data: string | Uint8Array, options: Options = {}): void {
+  try {
+    writeOnceSync(path, data, options);
+  } catch (error) {
+    if (!wasSwept(error)) throw error;
+    writeOnceSync(path, data, options);
+  }
+}
+
+function writeOnceSync(path: string, data: string | Uint8Array, options: Options): void {
   const target = tryTo(() => realpathSync(path)) ?? path;
   const replaced = tryTo(() => statSync(target));
   if (replaced) refuseProtected(target, options);

@@ -53,7 +53,7 @@ export interface LostText {
   path: string;
   /** The permissions that the file had. */
   mode: number;
-  /** The content, or the path of a file on the same disk that holds it. */
+  /** The content, or the path of a file that holds it. */
   read: () => Uint8Array | string;
 }
 
@@ -83,7 +83,7 @@ async function writeTexts(copy: string, lost: readonly LostText[]): Promise<void
 
 async function writeText(path: string, { mode, read }: LostText): Promise<void> {
   const content = read();
-  if (typeof content === 'string') return link(content, path);
+  if (typeof content === 'string') return link(content, path).catch(() => copyFile(content, path)); // on another disk
   const file = await open(path, 'wx', mode);
   try {
     await file.writeFile(content);
