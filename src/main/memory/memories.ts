@@ -426,7 +426,10 @@ function takeInNote(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | 
     return undefined;
   }
   if (!isDeleted && isOwnNote(note.id, path)) {
-    if (!row) return writeRow(db, note);
+    if (!row) {
+      dropFormerId(db, note);
+      return writeRow(db, note);
+    }
     // The text may be an earlier one that an editor has brought back. Another computer would have written a later date.
     const isEdited =
       isRewritten(note, row) || (isLive && hasOtherText(note, row) && note.updated_at <= row.updated_at);
@@ -449,6 +452,19 @@ function takeInNote(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | 
   const id = findIdForText(db, note.id, note.content);
   changeNoteId(path, id);
   return getMemoryEntry(db, id) ?? writeRow(db, { ...note, id });
+}
+
+/**
+ * Two computers may each have taken the memory's note for a rewritten copy, and given it another id. The memory would stay
+ * beside it without a note, out of reach for the person.
+ */
+function dropFormerId(db: MemoryDb, { id, content }: MemoryEntry): void {
+  const former = findEntryByContentHash(db, computeContentHash(content));
+  if (!former || idForText(former.id, content) !== id) return;
+  const notes = notesOf(former.id);
+  if (notes.some((path) => readEntryFile(path)?.id === former.id)) return;
+  notes.forEach(forgetNote);
+  deleteNow(db, former.id);
 }
 
 /** Adds what another computer has changed, such as a pin, when the note here is the version that did not know of it. */

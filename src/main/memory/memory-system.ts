@@ -65,6 +65,7 @@ export async function memoryReady(): Promise<void> {
   try {
     await takeInDeletions(db); // a sync service may have brought some
     await writeMissedNotes(db);
+    if (isReady) followNotes(db); // or the first notes of all
   } catch (error) {
     logger.warn('Deletions could not be read in, or missed notes not be written:', error);
   }

@@ -37,7 +37,7 @@ import {
   promoteMemoryToPinned,
   upsertMemorySummary,
 } from './store/memory-db';
-import { computeContentHash } from './store/memory-entry-utils';
+import { computeContentHash, idForText } from './store/memory-entry-utils';
 import { memoryThread, onMemoryDamage } from './store/memory-thread';
 
 vi.mock('./store/memory-thread', { spy: true });
@@ -224,6 +224,28 @@ test.each(['open', 'closed'])(
     expect(memory.notes()).toEqual([]);
   },
 );
+
+test.each(['open', 'closed'])(
+  'with the program %s, a memory whose note gets another id from a second computer stands there once',
+  async (state) => {
+    const memory = await openMemory();
+    await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
+    const path = join(memory.folder, 'general', nameOf('Likes tea'));
+    const id = idForText('a', 'Likes tea');
+    const sync = () => edit(path, (text) => text.replace('id: a\n', `id: ${id}\n`));
+    if (state === 'open') sync();
+    else await memory.reopen(sync);
+    await expect.poll(list).toEqual([[id, 'Likes tea', true]]);
+    expect(memory.notes()).toEqual([`general/${nameOf('Likes tea')}`]);
+  },
+);
+
+test('the first notes of all that a sync service brings are read in while the program is open', async () => {
+  const memory = await openMemory();
+  mkdirSync(memory.folder);
+  writeFileSync(join(memory.folder, 'tea.md'), '---\nid: a\n---\n\nLikes tea\n');
+  await expect.poll(list).toEqual([['a', 'Likes tea', true]]);
+});
 
 test('of a note that a sync service has put aside the corrected text counts, and the memory stays pinned', async () => {
   const memory = await openMemory();
