@@ -162,7 +162,7 @@ test('a sub-agent knows what is remembered, and after a stop the next answer kno
   expect(JSON.parse(report)).toMatchObject({
     success: false,
     made: ['Bills/1.md'],
-    calls: [expect.stringMatching(/^write_file .*Bills/), 'bash {"command":"sleep 60"} (stopped)'],
+    calls: expect.stringMatching(/^write_file .*Bills.*\nbash {"command":"sleep 60"} \(stopped\)$/),
   });
   const { system, body } = model.requests.find(({ question }) => question === 'Book the bills') ?? {};
   expect(system).toMatch(/Always use metric units[^]*Nobody replies to what you write/);

@@ -173,7 +173,7 @@ test('an agent that does not finish is stopped at the turn limit', async () => {
     turns: 31,
     toolCalls: 30,
     error: '达到最大轮次限制 (30 轮)',
-    calls: Array.from({ length: 30 }, (_, index) => `list_files {"path":"${index + 1}"}`),
+    calls: Array.from({ length: 30 }, (_, index) => `list_files {"path":"${index + 1}"}`).join('\n'),
   });
   expect(endpoint.requests).toHaveLength(30);
 });
@@ -229,11 +229,29 @@ test.each([
     success: false,
     error,
     made: ['Bills/1.md'],
-    calls: [
-      expect.stringMatching(/^write_file {"path":"Bills\/1.md","content":"Paid[^"]*\.\.\."}$/),
-      expect.stringMatching(/^write_file {"path":"Bills\/2.md".*\(stopped\)$/),
-    ],
+    calls: expect.stringMatching(
+      /^write_file {"path":"Bills\/1.md","content":"Paid[^"]*\.\.\."}\nwrite_file {"path":"Bills\/2.md".*\(stopped\)$/,
+    ),
   });
+});
+
+test('of a large batch that does not finish, the work of each sub-agent is told', async () => {
+  const tasks = Array.from({ length: 5 }, (_, index) => ({
+    agent_type: 'research',
+    prompt: `Shelf ${index}`,
+    description: `Shelf ${index}`,
+  }));
+  endpoint.replyTo(SUBAGENTS, ({ question, toolResults }) => {
+    const path = `${question}, ${toolResults.length}: ${'植物'.repeat(30)}`;
+    return { toolCalls: Array(3).fill({ name: 'list_files', args: { path } }) };
+  });
+  const { content } = await spawnTool().execute('call', { tasks });
+  const call = { toolCallId: 'call', toolName: 'spawn_subagent', callCount: 1 };
+  const [told] = limitResultsFor(128_000)({ content, details: {} }, call).content;
+  const { results } = JSON.parse(told?.type === 'text' ? told.text : '') as { results: { calls: string }[] };
+  expect(results.map(({ calls }) => calls)).toEqual(
+    tasks.map(({ prompt }) => expect.stringContaining(`{"path":"${prompt}, 0`)),
+  );
 });
 
 test('the reports of many sub-agents, as long as each was told that they may be, are read whole', async () => {

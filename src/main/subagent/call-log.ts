@@ -7,8 +7,6 @@ import { WRITING_TOOLS } from './registry';
 
 const MAX_TEXT = 80;
 const MAX_CALL = 240;
-/** The latest ones; more would take up the whole result. */
-const MAX_CALLS = 200;
 
 /** The tool calls of one sub-agent, for the agent that has started it. */
 export class CallLog {
@@ -36,11 +34,14 @@ export class CallLog {
     if (output) this.outputs.add(output);
   }
 
-  /** What was done and what was not, so that nothing is done twice. */
-  listCalls(): string[] {
-    return [...this.calls.values()]
-      .slice(-MAX_CALLS)
-      .map(({ text, state }) => (state ? `${text} (${state})` : text));
+  /**
+   * What was done and what was not, so that nothing is done twice. One text with a line for each call: a result that is
+   * too long loses the middle of its long texts, but of many short ones it would lose whole reports.
+   */
+  listCalls(): string {
+    return Array.from(this.calls.values(), ({ text, state }) => (state ? `${text} (${state})` : text)).join(
+      '\n',
+    );
   }
 
   /** The files and canvases that were made or changed. */

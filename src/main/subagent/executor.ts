@@ -77,7 +77,7 @@ export interface SubagentResult {
   /** The files and canvases that it has made or changed. */
   made?: string[];
   /** What it had done, when it did not finish. */
-  calls?: string[];
+  calls?: string;
 }
 
 /** Runs one task with a sub-agent in a context of its own. Its errors are part of the result, not thrown. */

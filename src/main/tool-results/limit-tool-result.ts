@@ -91,8 +91,9 @@ function shortenTexts(
   source: ResultSource,
 ): string | undefined {
   const sizes: number[] = [];
+  const sizeInJson = (text: string) => sizeOf(JSON.stringify(text)); // quotes and line ends are escaped there
   const frame = mapTexts(record, (text) => {
-    sizes.push(sizeOf(text));
+    sizes.push(sizeInJson(text));
     return '';
   });
   const room = maxTokens - maxTokensOf(JSON.stringify(frame)) - NOTICE_TOKENS;
@@ -101,7 +102,7 @@ function shortenTexts(
 
   const whole = new Map<string, string>(); // by text, because some results contain the same one twice
   const shortened = mapTexts(record, (text, path) => {
-    if (sizeOf(text) <= longest) return text;
+    if (sizeInJson(text) <= longest) return text;
     if (!whole.has(text)) whole.set(text, path);
     return excerptOf(text, longest, source);
   });
