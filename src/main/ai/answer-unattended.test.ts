@@ -132,6 +132,19 @@ test('a conversation that is too long for its model is compacted, and the questi
   await expect(answer()).rejects.toThrow(/also after a compaction\. .*maximum context length/);
 });
 
+test('a question whose long answer fills the context is not given to the model once more', async () => {
+  const { model, answer } = await prepare();
+  const contextWindow = 24_000;
+  saveModels(modelSettings(model).models.map((one) => ({ ...one, contextWindow })));
+  const config = { providerId: 'played', modelId: 'played-large', contextWindow };
+  model.replyTo(/^Tell me/, 'And so on. '.repeat(6000));
+  await answer({ text: 'Tell me a story', config });
+  await answer({ text: 'Thanks', config });
+  const question = model.requests.at(-1)?.messages.at(-1)?.text;
+  expect(question).toMatch(/conversation summary[^]*Thanks$/);
+  expect(question).not.toContain('Tell me a story');
+});
+
 test('a long piece of work is finished in a small context window, which no request exceeds', async () => {
   const { model, answer } = await prepare();
   const contextWindow = 16_000;

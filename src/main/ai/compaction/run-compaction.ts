@@ -74,7 +74,8 @@ export class RunCompaction {
 
   /**
    * Returns true when the history was compacted, so that the context has to be built again. Rejects when the summary
-   * fails and the conversation does not fit the context window without it. `isWorking` is false before the question is stored.
+   * fails and the conversation does not fit the context window without it. `isWorking` is false before the question is stored,
+   * and once it is answered.
    */
   async compactIfDue({ isWorking = true } = {}): Promise<boolean> {
     if (!this.isDue || this.run.signal.aborted) return false;

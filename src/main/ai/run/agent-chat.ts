@@ -179,7 +179,7 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
     if (!isUnattended && endsSilently(agent.state.messages)) throw errorOf(FAILURES.silentAfterTools);
     if (usage) reportUsage(chat, usage);
     // The answer is complete: a compaction that fails now is a notice in the window, not an error of the answer.
-    await compaction.compactIfDue().catch(() => {});
+    await compaction.compactIfDue({ isWorking: false }).catch(() => {});
   } catch (cause) {
     const error = isContextOverflowError(cause) ? await compaction.recoverFrom(cause) : cause;
     live.end('error');
