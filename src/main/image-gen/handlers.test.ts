@@ -117,6 +117,9 @@ test('a thumbnail is a small copy that fills a square', async () => {
   const url = String(await ask(IPC_CHANNELS.IMAGE_GET_DATA, file, 64));
   const copy = await sharp(Buffer.from(url.replace('data:image/webp;base64,', ''), 'base64')).metadata();
   expect(copy).toMatchObject({ format: 'webp', width: 192, height: 64 });
+
+  writeFileSync(file, 'BM'); // of a kind that only the browser reads
+  expect(await ask(IPC_CHANNELS.IMAGE_GET_DATA, file, 64)).toBe('data:image/svg+xml;base64,Qk0=');
 });
 
 test('an image becomes a data URL', async () => {

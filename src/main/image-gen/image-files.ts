@@ -65,8 +65,9 @@ export async function getImageDataUrl(filePath: string, side?: number): Promise<
   if (!file.isFile()) throw new Error('This is no file'); // reading a device such as /dev/zero would never end
   if (file.size > MAX_SHOWN_SIZE) throw errorOf(FAILURES.fileTooLarge);
   const bytes = await readPlainFile(path);
-  if (side) return makeThumbnail(bytes, side);
-  return `data:${MIME_TYPES.get(extname(path)) ?? 'image/png'};base64,${bytes.toString('base64')}`;
+  const whole = () =>
+    `data:${MIME_TYPES.get(extname(path)) ?? 'image/png'};base64,${bytes.toString('base64')}`;
+  return side ? makeThumbnail(bytes, side).catch(whole) : whole(); // the browser reads more kinds, such as BMP
 }
 
 /** `side` is that of its shorter side, so that it fills a square without being cut. */

@@ -179,4 +179,4 @@ const findLastError = (messages: ChatMessage[]): ErrorPart | undefined =>
 
 /** Whether the error card says nothing but this text, which would then stand there twice. */
 const isWholeCard = (error: ErrorPart, language: Language): boolean =>
-  sayAIError(error, language).reason === describeFailure(error.text, language);
+  sayAIError(error, language).reason.startsWith(describeFailure(error.text, language));

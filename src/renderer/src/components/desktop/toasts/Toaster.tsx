@@ -13,6 +13,7 @@ export function Toaster() {
       containerAriaLabel={label}
       position="bottom-right"
       offset={{ bottom: 'var(--toasts-above, 24px)' }} // a view may have its controls there
+      mobileOffset={{ bottom: 'var(--toasts-above, 16px)' }} // in a window of up to 600 pixels
       gap={8}
       expand // another notice must not cover the button of the last one, such as "Undo"
       icons={{
