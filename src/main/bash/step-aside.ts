@@ -26,10 +26,15 @@ export async function stepAside(command: string): Promise<void> {
     () => [],
   );
   const untracked = await listed('ls-tree', '-r', '--name-only', '-z', `${stash}^3`, ...own).catch(() => []);
-  const held = [...changed, ...untracked];
-  if (held.length === 0) return;
+  if (changed.length + untracked.length === 0) return;
   const tracked = new Set(await listed('ls-files', '-z', ...own));
-  for (const path of held) await rm(join(vault, path), { force: true });
-  const committed = held.filter((path) => tracked.has(path));
-  if (committed.length > 0) await listed('checkout', '--', ...committed);
+  const committedSince = new Set(
+    await listed('diff', '--cached', '--name-only', '--relative', '-z', `${stash}^1`, ...own),
+  );
+  for (const path of [...changed, ...untracked]) await rm(join(vault, path), { force: true });
+  const unchanged = changed.filter((path) => tracked.has(path) && !committedSince.has(path));
+  if (unchanged.length > 0) await listed('checkout', '--', ...unchanged);
+  // With the text of the stash in the index there is nothing to merge, and so no conflict.
+  const others = changed.filter((path) => committedSince.has(path));
+  if (others.length > 0) await listed('checkout', stash, '--', ...others);
 }

@@ -106,11 +106,15 @@ for path in Path('.').rglob('*'):
   expect(Math.abs(statSync(talk.getSessionFile()).mtimeMs - before)).toBeLessThan(2);
 });
 
-test('a stash can be taken back', async () => {
-  for (const stash of ['git stash', 'git stash -u']) {
+test('a stash can be taken back, also after a commit', async () => {
+  for (const [stash = '', next] of [['git stash'], ['git stash -u'], ['git stash -u ', 'commit']]) {
     writeFileSync(join(vault, 'a.md'), stash);
     await run(stash);
     expect(read('a.md')).toBe('Anna');
+    if (next) {
+      git('add', '-A');
+      git('commit', '-qm', 'In between');
+    }
     expect(await run('git stash pop')).toMatchObject({ exitCode: 0 });
     expect(read('a.md')).toBe(stash);
     expect(await questions()).toEqual(ALL);
@@ -132,6 +136,13 @@ test('what a command means by its name, or the program itself does meanwhile, st
   await running;
   expect(await questions()).toEqual(new Set(['Not committed', 'Asked meanwhile', 'And this']));
   expect(read('.marigrove/folders.json')).toBe('{"folders":[1]}');
+});
+
+test('what a command has written into files that were put back is no former text', async () => {
+  const { stdout } = await run(`python3 -c "open('.mari' + 'grove/canvas/plan.md', 'w').write('Other')"`);
+  const [, place = ''] = /^\[Files in .marigrove .* lies in "(.*)"\]$/.exec(stdout.trim()) ?? [];
+  expect(readFileSync(place, 'utf8')).toBe('Other');
+  expect(ownFiles()).toEqual(OWN);
 });
 
 test('a person writes while a script holds the old text: both texts are kept, and no save makes a backup', async () => {

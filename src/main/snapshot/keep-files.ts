@@ -14,9 +14,19 @@ export async function noticeOf(looking: Promise<readonly Backup[]>): Promise<str
   if (typeof backups === 'string') {
     return `[The former texts of files that were changed are not backed up yet, which will be tried again: ${backups}]`;
   }
-  const places = backups.map(({ path, bytes }) => `"${path}"${sizeText(bytes)}`).join(', ');
-  return places && `[The former texts of files that were changed or deleted lie in ${places}]`;
+  const former = placesOf(backups.filter(({ isOfCommand }) => !isOfCommand));
+  const ofCommand = placesOf(backups.filter(({ isOfCommand }) => isOfCommand));
+  return [
+    former && `[The former texts of files that were changed or deleted lie in ${former}]`,
+    ofCommand &&
+      `[Files in .marigrove that were not named hold their former texts again. What was written there lies in ${ofCommand}]`,
+  ]
+    .filter(Boolean)
+    .join('\n');
 }
+
+const placesOf = (backups: readonly Backup[]): string =>
+  backups.map(({ path, bytes }) => `"${path}"${sizeText(bytes)}`).join(', ');
 
 /** Who deletes photos to make room has to know that they still take it. */
 const sizeText = (bytes: number): string =>

@@ -150,6 +150,8 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
   /** While a long command runs, its other conversations are to be there again soon, and not only when it has ended. */
   let watcher: ReturnType<typeof watch> | undefined;
   let missing: NodeJS.Timeout | undefined;
+  /** Git refuses to take a stash back where the files are there again. */
+  const mayLook = () => ![...commands].some(({ asked }) => /\bstash\s+(?:pop|apply)\b/.test(asked));
   const watchConversations = () => {
     watcher?.close();
     const sessions = join(vault, '.marigrove', 'sessions');
@@ -157,12 +159,10 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
       if (name?.endsWith('.tmp') || existsSync(join(sessions, name ?? ''))) return;
       missing ??= setTimeout(() => {
         missing = undefined;
-        void updateAlone();
+        if (mayLook()) void updateAlone();
       }, MISSING_DELAY_MS);
     };
-    // Git refuses to take a stash back where the files are there again.
-    const mayLook = ![...commands].some(({ asked }) => /\bstash\s+(?:pop|apply)\b/.test(asked));
-    watcher = commands.size > 0 && mayLook ? tryTo(() => watch(sessions, lookSoon)) : undefined;
+    watcher = commands.size > 0 && mayLook() ? tryTo(() => watch(sessions, lookSoon)) : undefined;
     watcher?.on('error', () => {});
   };
 

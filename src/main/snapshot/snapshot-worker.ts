@@ -52,10 +52,11 @@ export interface SnapshotPlace {
   vaultId: string;
 }
 
-/** Where former texts lie now. */
+/** Where former texts lie now, or what a command had written into files that were put back. */
 export interface Backup {
   path: string;
   bytes: number;
+  isOfCommand?: boolean;
 }
 
 /** What has been at work since the last look. */
@@ -237,11 +238,11 @@ async function takeIn(
       outcomes.set(path, outcome.former === 'changing' && isLastAttempt ? { former: 'lost' } : outcome);
     }
   }
-  const backup = await replaceContents(snapshot, [...changed.keys()], gone, outcomes);
+  const backups = await replaceContents(snapshot, [...changed.keys()], gone, outcomes);
   const all = [...outcomes.values()];
-  const paths = [...(backup ? [backup] : []), ...all.flatMap(({ version }) => version ?? [])];
+  const versions = all.flatMap(({ version }) => (version ? toBackup(version) : []));
   return {
-    backups: paths.map((path) => ({ path, bytes: sizeOf(path) })),
+    backups: [...backups, ...versions],
     isDone: all.every(({ former }) => former !== 'changing'),
   };
 }
@@ -263,18 +264,20 @@ function settle(
 const withAdded = (content: Uint8Array, added: string): Uint8Array =>
   Buffer.concat([content, Buffer.from(added)]);
 
-/** Returns where the contents were backed up that no file holds any more; undefined when there are none. */
+const toBackup = (path: string): Backup => ({ path, bytes: sizeOf(path) });
+
+/** Returns where the contents were backed up that no file holds any more. */
 async function replaceContents(
   snapshot: SnapshotStore,
   changed: readonly string[],
   gone: readonly string[],
   outcomes: ReadonlyMap<string, Outcome>,
-): Promise<string | undefined> {
+): Promise<Backup[]> {
   const formerOf = (path: string) => outcomes.get(path)?.former ?? 'lost';
   const isHeldStill = (path: string) => ['back', 'changing'].includes(formerOf(path));
   const current = new Map(files);
   for (const path of [...changed, ...gone]) current.delete(path);
-  let backup: string | undefined;
+  const backups: Backup[] = [];
   try {
     await snapshot.change(async () => {
       // Not read again: another command may have changed it in the meantime.
@@ -300,20 +303,23 @@ async function replaceContents(
         const texts = lost
           .filter((path) => formerOf(path) === 'lost')
           .flatMap((path) => lostTextOf(snapshot, path));
+        const backup = await backUpLost(snapshot, current, texts);
+        if (backup) backups.push(toBackup(backup));
+        for (const { hash } of texts) held.add(hash);
         const replaced = [...outcomes.values()].flatMap((outcome) => outcome.replaced ?? []);
-        backup = await backUpLost(snapshot, current, [...texts, ...replaced]);
-        for (const { hash } of backup ? texts : []) held.add(hash);
+        const ofCommand = await backUpLost(snapshot, current, replaced);
+        if (ofCommand) backups.push({ ...toBackup(ofCommand), isOfCommand: true });
       }
       for (const hash of lost.map((path) => files.get(path)?.hash ?? ''))
         if (!held.has(hash)) snapshot.dropText(hash);
       for (const path of files.keys()) if (!current.has(path)) snapshot.dropFile(path);
     });
   } catch (error) {
-    if (backup) rmSync(backup, { recursive: true, force: true }); // the same texts are backed up the next time
+    for (const { path } of backups) rmSync(path, { recursive: true, force: true }); // they are made again the next time
     throw error;
   }
   files = current;
-  return backup;
+  return backups;
 }
 
 function isLost(path: string, held: ReadonlySet<string>): boolean {
@@ -395,7 +401,7 @@ async function takeOwnChange(
   if (isTaken && known.hash !== file.hash && kindOf(path) !== 'conversation') {
     const isHeld = [...files].some(([other, { hash }]) => other !== path && hash === known.hash);
     const backup = await backUpLost(snapshot, files, isHeld ? [] : lostTextOf(snapshot, path));
-    if (backup) backups = [{ path: backup, bytes: sizeOf(backup) }];
+    if (backup) backups = [toBackup(backup)];
   }
   snapshot.put(file);
   files.set(path, { ...toKnown(file), isUnsettled: true, state: after });
