@@ -43,6 +43,22 @@ test('a note keeps its creation date when its file is replaced, moved or renamed
   ]);
 });
 
+test('a note is recognised that was replaced on a later day, and then renamed and written on', () => {
+  const vault = makeVault({ 'a.md': `To Rome in May, ${'by train '.repeat(9)}`, 'b.md': 'To Rome' });
+  const db = openNoteDatabase(join(vault, 'index.db'));
+  onTestFinished(() => void db.close());
+  const writer = createNoteWriter(db);
+  const note = (file: string, path: string, day: number) => {
+    const read = readNote(join(vault, file), path, statSync(join(vault, file)));
+    return { ...read, row: { ...read.row, created_at: `2026-05-0${day}`, mtime_ms: day, file_size: day } };
+  };
+  writer.write([note('a.md', 'Trip.md', 1), note('b.md', 'Short.md', 1)]);
+  writer.write([note('a.md', 'Trip.md', 2)]);
+  writer.remove(['Trip.md', 'Short.md']);
+  writer.write([note('a.md', 'Rome.md', 3), note('b.md', 'Other.md', 3)]);
+  expect(['Trip.md', 'Short.md'].map((path) => writer.findMoved(path))).toEqual(['Rome.md', undefined]);
+});
+
 test('the way of a note is known that was renamed, written on and moved, also to the next start', () => {
   const vault = makeVault({ 'a.md': 'Plan', 'b.md': 'Idea', 'c.md': 'Plan for Rome' });
   const db = openNoteDatabase(join(vault, 'index.db'));

@@ -50,6 +50,8 @@ interface NoteRow extends Record<string, string | number> {
 
 /** In characters: a short note changes most of its preview when somebody writes on. */
 const BEGINNING = 12;
+/** The same for a note without its creation date, which the file loses when an editor replaces it. */
+const LONG_BEGINNING = 60;
 
 /** Limits what is kept to recognise moved notes. */
 const MAX_KEPT = 300_000;
@@ -65,6 +67,7 @@ const fingerprintsOf = ({ file_size, mtime_ms, name, preview, created_at }: Note
   `${file_size}/${mtime_ms}/${name}`,
   `${file_size}/${mtime_ms}//${preview}`,
   ...(preview ? [`${created_at}//${startOf(preview, BEGINNING)}`] : []),
+  ...(preview.length >= LONG_BEGINNING ? [`//${startOf(preview, LONG_BEGINNING)}`] : []),
 ];
 
 /** Notes that have come or gone, by their fingerprints. */
