@@ -87,6 +87,7 @@ test.each([
   ['["-y", "server"]', README],
   ['"args": ["-y", "server"],', '"API_KEY": "a=b",\n"PORT": "80",'],
   ['"-y", "server"', '{ "API_KEY": "a=b", "PORT": 80 }'],
+  ['"command": "npx",\n"args": ["-y", "server"],', `"command": "npx",\n${README}`],
   ['{ "args": ["-y", "server"] }', ' API_KEY=a=b\n\nPORT = 80\n'],
 ])('%s and %s are read, as they stand in the README of a server', (args, env) => {
   const fields = { ...toFields(undefined), args, env };
@@ -101,6 +102,8 @@ test('what cannot be read is named', () => {
   const fields = { ...toFields(undefined), args: '["-y", server', env: 'A=1\n"KEY": "a=b"\n', headers: 'X' };
   expect(findMistakes(fields)).toEqual({ args: '["-y", server', env: '"KEY": "a=b"' });
   expect(findMistakes({ ...fields, transport: 'http' })).toEqual({ headers: 'X' });
+  const servers = '{ "mcpServers": { "notes": { "args": ["-y", "server"] } } }';
+  expect(findMistakes({ ...fields, args: servers, env: '' })).toEqual({ args: servers });
 });
 
 test('what is stored can be saved again', () => {

@@ -57,7 +57,7 @@ const splitArguments = (text: string): string[] =>
 
 /** Reads a command line, or the list of arguments from a README: `"args": ["-y", "server"],`. */
 function readArguments(text: string): string[] | undefined {
-  if (!/^\s*(?:\[|\{\s*"args"|"args"\s*:|"[^"]*"\s*,)/.test(text)) return splitArguments(text);
+  if (!/^\s*(?:\[|\{\s*"|"[^"]*"\s*[,:])/.test(text)) return splitArguments(text);
   const list = readJson(text)?.args ?? parseJson(text) ?? parseJson(`[${withoutComma(text)}]`);
   return Array.isArray(list) && list.every(isPlain) ? list.map(String) : undefined;
 }
