@@ -19,7 +19,7 @@ const en = {
   dreamDesc: 'Extract memories from conversations and consolidate them (Extract → REM → Deep).',
   dreamExtract: 'Auto-Extract (Dream Extract)',
   dreamExtractHint:
-    'Picks out lasting facts and preferences from recent conversations. It runs together with REM (when idle) or Deep (at night): switch on one of them below.',
+    'Picks out lasting facts and preferences from recent conversations. The default model reads them, also those that you had with another one. It runs together with REM (when idle) or Deep (at night): switch on one of them below.',
   dreamExtractMax: 'Max Entries Per Run',
   dreamExtractMaxHint: 'Cap on entries written per Dream cycle to control cost.',
   dreamRem: 'REM (consolidate)',
@@ -61,7 +61,7 @@ const zh: typeof en = {
   dreamDesc: '从对话抽取并固化记忆（Extract → REM → Deep 三阶段）。',
   dreamExtract: '自动抽取（Dream Extract）',
   dreamExtractHint:
-    '从近期对话中挑出值得长期记住的事实和偏好。它随 REM（空闲时）或 Deep（每晚）一起运行，请在下方至少开启一项。',
+    '从近期对话中挑出值得长期记住的事实和偏好。对话由默认模型读取，包括你与其他模型的对话。它随 REM（空闲时）或 Deep（每晚）一起运行，请在下方至少开启一项。',
   dreamExtractMax: '每次最多抽取',
   dreamExtractMaxHint: '限制每次 Dream 周期写入的条目数，控制成本、防刷屏。',
   dreamRem: 'REM（整合摘要）',
