@@ -1,8 +1,12 @@
 import { stat } from 'node:fs/promises';
 import { isAbsolute, resolve } from 'node:path';
 
-/** Words with an ending such as ".png", and what stands in quotes or brackets, where a name may hold blanks. */
-const FILE_NAMES = /(?<=["'`(])[^"'`()\n]+\.\w{1,8}(?=["'`)])|[^\s"'`()<>[\]|*]+\.\w{1,8}/g;
+/**
+ * Words with an ending such as ".png", and what stands in quotes or brackets, where a name may hold blanks. Searched from the
+ * beginning of each word alone: encoded data is a single word of any length.
+ */
+const FILE_NAMES =
+  /(?<=["'`(])[^"'`()\n]+\.\w{1,8}(?=["'`)])|(?<![^\s"'`()<>[\]|*])[^\s"'`()<>[\]|*]+\.\w{1,8}/g;
 /** The answer of a browser server may hold a whole page. */
 const MAX_NAMES = 300;
 const MAX_FILES = 10;

@@ -187,7 +187,7 @@ function readParameters(body: string): Record<string, unknown> | undefined {
 /** Where the JSON object or list that begins here ends; undefined when it was cut off. */
 function endOfJson(text: string, start: number): number | undefined {
   if (!/[{[]/.test(text.charAt(start))) return undefined;
-  const piece = /"[^"\\]*(?:\\[^][^"\\]*)*"|[{}[\]]/g;
+  const piece = /"[^"\\]*(?:\\[^][^"\\]*)*(?:"|\\?$)|[{}[\]]/g;
   piece.lastIndex = start;
   let depth = 0;
   for (let match = piece.exec(text); match; match = piece.exec(text)) {

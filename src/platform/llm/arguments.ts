@@ -9,7 +9,8 @@ export function parseArguments(text = ''): Record<string, unknown> | undefined {
 }
 
 const CODE_BLOCK = /^\s*```\w*\s*\n([^]*?)\n?\s*```\s*$/;
-const TEXT_OR_COMMA = /"[^"\\]*(?:\\[^][^"\\]*)*"|,(?=\s*[,}\]])/g;
+/** A text that was cut off counts to its end: looking for one from each of its quotes would take seconds. */
+const TEXT_OR_COMMA = /"[^"\\]*(?:\\[^][^"\\]*)*(?:"|\\?$)|,(?=\s*[,}\]])/g;
 
 /**
  * Repairs what models often get wrong and what can mean only one thing: a code block around the JSON, a comma too many, a
