@@ -186,6 +186,8 @@ test('a text that cannot be backed up yet is backed up later, and no command run
 test.each([
   ['cat a.md | grep -n "x" | head -3 2>/dev/null', true],
   ['cd Inbox && ls -la; pwd', true],
+  ['du -ah . | sort -rh | head -20', true],
+  ['sort -ro a.md a.md', false],
   ['cat a.md > b.md', false],
   ['cat "$(rm a.md)"', false],
   ['ls | xargs rm', false],

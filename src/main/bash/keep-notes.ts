@@ -10,7 +10,8 @@ import { stepAside } from './step-aside';
 /** The pipes of a command close one after another. */
 const CLOSE_MS = 50;
 
-const READS_ONLY = /^(?:cat|cd|date|df|du|echo|grep|head|ls|pwd|stat|tail|wc)(?=\s|$)/;
+const READS_ONLY =
+  /^(?:cat|cd|date|df|du|echo|grep|head|ls|pwd|stat|tail|wc)(?=\s|$)|^sort(?:\s+-[bdfghinruV]+)*\s*$/;
 /** Redirections, substitutions and functions, wherever they stand. */
 const MAY_DO_MORE = /[<>`(]|\$\{/;
 

@@ -186,6 +186,16 @@ test('what another computer has deleted or changed comes with a pull, and stays'
   expect(read('.marigrove/folders.json')).toBe('{"folders":[2]}');
 });
 
+test('what a sync service brings while a long command runs stays, though it was written since the command began', async () => {
+  const writtenAt = Date.now() - 1000;
+  const running = run('echo > on; sleep 4');
+  await expect.poll(() => existsSync(join(vault, 'on')) && Date.now() > writtenAt + 3200).toBe(true);
+  putFiles(vault, { '.marigrove/folders.json': '{"folders":[3]}' });
+  utimesSync(join(vault, '.marigrove/folders.json'), new Date(), new Date(writtenAt));
+  await running;
+  expect(read('.marigrove/folders.json')).toBe('{"folders":[3]}');
+});
+
 test('a rewritten skill has its former text as a version, and a deleted one comes back, also in the home folder', async () => {
   const home = join(homedir(), '.marigrove/skills');
   const text = '---\nname: tea\ndescription: Makes tea\n---\nFor Anna';

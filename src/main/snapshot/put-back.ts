@@ -93,8 +93,10 @@ export function putBack(file: Taken, around: Circumstances): Outcome {
   const found = file.found ?? [];
   const isAsFound = timesIn(statSync(path)).every((time, index) => index === 1 || time === found[index]);
   if (!now || !isAsFound) return { former: 'changing' };
-  const [writtenAt = 0] = found;
-  const isOthers = writtenAt < around.since - TOLERANCE_MS || ageOf(writtenAt) < -TOLERANCE_MS;
+  // A sync service gives a file the time at which it was written on the other computer.
+  const [writtenAt = 0, arrivedAt = 0] = found;
+  const isOthers =
+    writtenAt < Math.max(around.since, arrivedAt) - TOLERANCE_MS || ageOf(writtenAt) < -TOLERANCE_MS;
   const mayBeOthers = around.hasPulled || around.isAfterKill || isOthers;
   if (mayBeOthers && kind !== 'backup') return LOST;
   write(path, file, state);
