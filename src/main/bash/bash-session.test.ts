@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 
 import { cpuTime } from '../../../tests/support/cpu-time';
 import { ShellSession } from './bash-session';
@@ -31,4 +31,19 @@ test('long commands and outputs are read without delay', () => {
   session.applyExports(`export ${'A=1"'.repeat(50_000)}`);
   session.applyExports(`export${' '.repeat(200_000)}x`);
   expect(cpuTime() - start).toBeLessThan(1500);
+});
+
+test('what is known of a stopped command only after the next question is told with the one after it', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const session = new ShellSession('/');
+  let tell = (_notice: string) => {};
+  session.addLateNotice(new Promise((resolve) => (tell = resolve)));
+  const [first] = await Promise.all([session.takeLateNotices(), vi.advanceTimersByTimeAsync(10_000)]);
+  tell('[The former texts lie in "x"]');
+  expect([first, await session.takeLateNotices(), await session.takeLateNotices()]).toEqual([
+    '',
+    '[The former texts lie in "x"]',
+    '',
+  ]);
+  vi.useRealTimers();
 });

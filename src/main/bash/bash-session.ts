@@ -75,11 +75,12 @@ export class ShellSession {
     this.lateNotices.push(notice);
   }
 
-  /** A command that was stopped ends soon, and is waited for. */
+  /** A command that was stopped ends soon, and is waited for. What comes later is told with the question after this one. */
   async takeLateNotices(): Promise<string> {
     const notices = this.lateNotices.splice(0);
     await endsWithin(MAX_WAIT_MS, Promise.all(notices));
-    const texts = await Promise.all(notices.map((notice) => Promise.race([notice, Promise.resolve('')])));
+    const texts = await Promise.all(notices.map((notice) => Promise.race([notice, Promise.resolve()])));
+    this.lateNotices.push(...notices.filter((_, index) => texts[index] === undefined));
     return texts.filter(Boolean).join('\n');
   }
 
