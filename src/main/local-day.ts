@@ -10,6 +10,9 @@ export function dayOf(time: Date): string {
   return parts.map((part) => String(part).padStart(2, '0')).join('-');
 }
 
+/** The weekday in English, for a model: from it "next Tuesday" can be worked out. */
+export const weekdayOf = (time: Date): string => time.toLocaleDateString('en', { weekday: 'long' });
+
 /** Node reads the time zone of a travelling computer only at its start, and again when this variable changes. */
 export function followTimeZone(): void {
   if (process.env.TZ === undefined) delete process.env.TZ;

@@ -1,3 +1,5 @@
+import { isDeepStrictEqual } from 'node:util';
+
 import type { PinnedMemories } from '../../system-prompt/sections/memory-pinned';
 
 /** A system prompt with the parts from which it was made. */
@@ -26,7 +28,7 @@ export function keepPrompt(
   readAllMemories: () => PinnedMemories,
 ): { systemPrompt: string; news: string } {
   const old = kept.get(conversationId);
-  const news = old && newsSince(old, now, readAllMemories());
+  const news = old && newsSince(old, now, readAllMemories);
   kept.delete(conversationId);
   kept.set(conversationId, old && news !== undefined ? old : now);
   const [longestUnused] = kept.keys();
@@ -37,7 +39,12 @@ export function keepPrompt(
 }
 
 /** Undefined when something in the old prompt no longer holds. */
-function newsSince(old: PromptParts, now: PromptParts, all: PinnedMemories): string | undefined {
+function newsSince(
+  old: PromptParts,
+  now: PromptParts,
+  readAllMemories: () => PinnedMemories,
+): string | undefined {
+  const all = isDeepStrictEqual(old.memories, now.memories) ? now.memories : readAllMemories();
   const memory = newestSince(old.memories.memory, now.memories.memory, all.memory);
   const goal = goalSince(old.goal, now.goal);
   const user = newestSince(old.memories.user, now.memories.user, all.user);

@@ -1,4 +1,4 @@
-import { localDay } from '../../local-day';
+import { localDay, weekdayOf } from '../../local-day';
 import { NEWEST_COUNTS } from '../../memory/search/pinned-snapshot';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import { getBashYoloMode } from '../../settings/config-store';
@@ -40,12 +40,11 @@ export const getCurrentDateString = (): string => localDay();
 export function describeMoment(vaultPath: string, session?: MarigroveSessionManager): UserContextData {
   const currentDate = getCurrentDateString(); // first, because it follows a change of the time zone
   const now = new Date();
-  const weekday = now.toLocaleDateString('en', { weekday: 'long' });
   const time = now.toLocaleTimeString('en', { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' });
   const shellFolder = session?.getShellFolder();
   return {
     currentDate,
-    weekdayAndTime: `${weekday}, ${time}`,
+    weekdayAndTime: `${weekdayOf(now)}, ${time}`,
     vaultPath,
     shellFolder: shellFolder === vaultPath ? undefined : shellFolder,
     isYolo: getBashYoloMode(),

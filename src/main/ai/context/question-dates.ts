@@ -1,5 +1,5 @@
 import type { StoredMessage } from '../../../platform/session-files';
-import { dayOf, localDay } from '../../local-day';
+import { dayOf, localDay, weekdayOf } from '../../local-day';
 
 /** Entries without a time get that of the epoch. */
 const FIRST_TIME = Date.UTC(2000);
@@ -16,7 +16,7 @@ export function datesOf(messages: readonly StoredMessage[], today = localDay()):
     if ((role !== 'user' && role !== 'compactionSummary') || timestamp < FIRST_TIME) continue;
     const time = new Date(timestamp);
     const day = dayOf(time);
-    if (day !== before) dates.set(message, `[${time.toLocaleDateString('en', { weekday: 'long' })}, ${day}]`);
+    if (day !== before) dates.set(message, `[${weekdayOf(time)}, ${day}]`);
     before = day;
   }
   return dates;

@@ -1,7 +1,7 @@
 import { startOf } from '../../../shared/cut-text';
 import { findJson } from '../../../shared/json-in-answer';
 import { isRecord, textOr, tryTo } from '../../../shared/values';
-import { localDay } from '../../local-day';
+import { localDay, weekdayOf } from '../../local-day';
 import { MEMORY_CATEGORIES } from '../store/memory-entry-utils';
 
 /** A message from which the consolidation extracts memories. */
@@ -85,9 +85,7 @@ export function buildExtractPrompt(turns: readonly ExtractTurn[], known: readonl
   ].join('\n');
 }
 
-/** With the weekday, from which "next Tuesday" can be worked out. */
-const describeDay = (time: Date): string =>
-  `${localDay(time)}, ${time.toLocaleDateString('en-US', { weekday: 'long' })}`;
+const describeDay = (time: Date): string => `${localDay(time)}, ${weekdayOf(time)}`;
 
 /** Parses the model's answer leniently: invalid items are skipped, and an invalid answer gives an empty list. */
 export function parseExtractEntries(

@@ -63,10 +63,10 @@ async function embed(query: string, modelId: string, limitMs: number): Promise<E
 /** Goes on after the question has given up waiting, and so learns when the endpoint is quick again. */
 async function noticeSlowness<Vector>(modelId: string, request: Promise<Vector>): Promise<Vector> {
   const timer = setTimeout(() => (slowModel = modelId), VECTOR_WAIT_MS);
-  const isInTime = startStopwatch();
+  const elapsed = startStopwatch();
   try {
     const vector = await request;
-    if (isInTime() < VECTOR_WAIT_MS && slowModel === modelId) slowModel = undefined;
+    if (elapsed() < VECTOR_WAIT_MS && slowModel === modelId) slowModel = undefined;
     return vector;
   } finally {
     clearTimeout(timer);

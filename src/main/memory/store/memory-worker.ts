@@ -61,7 +61,10 @@ const tasks = {
       )
       .all(),
 
-  /** The memories with the newest texts that fit into a prompt of this size; with `isOnlyNew`, of categories without a current summary. */
+  /**
+   * The memories with the newest texts that fit into a prompt of this size; with `isOnlyNew`, of categories without a current
+   * summary.
+   */
   listToSummarise(tokens: number, isOnlyNew: boolean): RemEntry[] {
     const rows = db
       .prepare<[], RemEntry>(
