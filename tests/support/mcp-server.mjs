@@ -1,9 +1,9 @@
 /**
  * A real MCP server for tests, in a process of its own: `node mcp-server.mjs TRANSPORT [MANNER [PORT]]`. Over HTTP it prints its
  * address first. A "stubborn" one keeps running when its stdin closes and ignores SIGTERM; a "talkative" one has a tool
- * that answers 50 MB, a "writing" one has tools that write files, a "many" one has 130 more. With a status as its manner it keeps sessions, and refuses a request for one that it has forgotten
- * with that status. A "strict" one refuses calls in a session without a handshake, and can close or silence its event
- * streams.
+ * that answers 50 MB, a "writing" one has tools that write files, a "many" one has 130 more. With a status as its manner it
+ * keeps sessions, and refuses a request for one that it has forgotten with that status. A "strict" one refuses calls in a
+ * session without a handshake, and can close or silence its event streams.
  */
 import { randomUUID } from 'node:crypto';
 import { writeFileSync } from 'node:fs';

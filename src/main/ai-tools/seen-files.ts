@@ -2,10 +2,10 @@ import { createHash } from 'node:crypto';
 import { existsSync, statSync } from 'node:fs';
 import { resolve } from 'node:path';
 
-import { fileState, isOwnChange, lastOwnState, withPlainFile } from '../../platform/files';
+import { fileState, isOwnChange, isSettled, lastOwnState, withPlainFile } from '../../platform/files';
 import { createPacer } from '../../platform/threads';
 import { errorOf, FAILURES } from '../../shared/failures';
-import { ageOf, startStopwatch } from '../../shared/stopwatch';
+import { startStopwatch } from '../../shared/stopwatch';
 import { tryTo } from '../../shared/values';
 import { onlyReads } from '../bash/keep-notes';
 import { withoutHereDocuments } from '../bash/shell-syntax';
@@ -20,8 +20,6 @@ const MAX_SIZE = 5_000_000;
 const MAX_NAMED_FILES = 50;
 /** During a longer command somebody may have written other files from outside. */
 const QUICK_MS = 5000;
-/** Some file systems count time in steps of two seconds: a file may change once more within one of them. */
-const SETTLED_MS = 3000;
 const MAX_DIGESTS = 10_000;
 
 /** Where an agent keeps the digests of the files that it has seen. A conversation stores them in its session file. */
@@ -196,7 +194,7 @@ async function readDigest(path: string): Promise<string | undefined> {
   const digest = digestOf(bytes);
   if (digests.size >= MAX_DIGESTS) digests.clear();
   const changedAt = tryTo(() => statSync(path).mtimeMs) ?? Date.now();
-  if (Math.abs(ageOf(changedAt)) > SETTLED_MS) digests.set(path, { state, digest });
+  if (isSettled(changedAt)) digests.set(path, { state, digest });
   return digest;
 }
 

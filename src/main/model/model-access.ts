@@ -8,6 +8,16 @@ import { DEFAULT_CONTEXT_WINDOW } from './token-estimation';
 /** The settings that a model call needs. A whole `ModelConfig` fits too. */
 export type ModelSetting = Pick<ModelConfig, 'providerId' | 'modelId' | 'contextWindow' | 'supportsVision'>;
 
+interface ModelName {
+  /** Absent in older records, which then are of no known model. */
+  providerId?: string;
+  modelId: string;
+}
+
+/** Several providers may have a model of one name. */
+export const isSameModel = (one: ModelName, other: ModelName): boolean =>
+  one.providerId === other.providerId && one.modelId === other.modelId;
+
 export interface ProviderAccess {
   /** Empty when the provider is gone or has none; the call then fails. */
   apiKey: string;

@@ -12,10 +12,9 @@ import {
 import { dirname, join, relative } from 'node:path';
 import { workerData } from 'node:worker_threads';
 
-import { fileIdentity, flushFolderSync, numberedPath, type OwnChange } from '../../platform/files';
+import { fileIdentity, flushFolderSync, isSettled, numberedPath, type OwnChange } from '../../platform/files';
 import { answerRequests, isDatabaseDamage, startThread } from '../../platform/threads';
 import { FAILURES, errorOf } from '../../shared/failures';
-import { ageOf } from '../../shared/stopwatch';
 import { createTaskQueue } from '../../shared/task-queue';
 import { codeOf, messageOf, tryTo } from '../../shared/values';
 import { backUpTexts } from '../vault/files/back-up';
@@ -84,8 +83,6 @@ const IDLE_TIMEOUT_MS = 60_000;
 const BATCH_FILES = 100;
 /** Of pictures and other large files. On a disk that is nearly full it is less. */
 const MAX_COPIES_KB = 500_000;
-/** Some file systems count time in steps of two seconds: a file may change once more within one of them. */
-const SETTLED_MS = 3000;
 
 const { vault, skills, folder, mark, vaultId } = workerData as SnapshotPlace;
 const links = join(folder, 'files');
@@ -370,8 +367,7 @@ async function backUpLost(
 }
 
 function toKnown({ hash, mode, times }: ReadFile): KnownFile {
-  const isSettled = times.slice(0, 2).every((time) => Math.abs(ageOf(time)) > SETTLED_MS);
-  return { hash, mode, times, isUnsettled: !isSettled };
+  return { hash, mode, times, isUnsettled: !times.slice(0, 2).every(isSettled) };
 }
 
 async function takeOwnChange(

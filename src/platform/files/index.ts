@@ -1,4 +1,4 @@
-export { fileIdentity, fileState } from './file-identity';
+export { fileIdentity, fileState, isSettled } from './file-identity';
 export { flushFile, flushFolder, flushFolderSync, flushTree } from './flush-to-disk';
 export { isFileStem } from './is-file-stem';
 export { isFolderEmpty, listFolder, listNotes } from './list-folder';

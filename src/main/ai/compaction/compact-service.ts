@@ -6,7 +6,7 @@ import type { CompactResult, CompactStatePayload } from '../../../shared/types/c
 import { messageOf } from '../../../shared/values';
 import { log } from '../../logging/logger';
 import { chooseSummaryModel, contextWindowOf } from '../../model/choose-model';
-import type { ModelSetting } from '../../model/model-access';
+import { isSameModel, type ModelSetting } from '../../model/model-access';
 import { CONTEXT_WINDOW_USAGE_CAP, estimateContextMessagesTokens } from '../../model/token-estimation';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import * as settings from '../../settings/config-store';
@@ -132,9 +132,7 @@ export class CompactService {
       return summarizeHistory(history, { model: writer, contextWindow, instructions, signal });
     };
     const { text, tokensBefore } = await summarizeWith(model).catch((error: unknown) => {
-      const hasOther =
-        chatModel && (chatModel.modelId !== model.modelId || chatModel.providerId !== model.providerId);
-      if (signal?.aborted || !hasOther) throw error;
+      if (signal?.aborted || !chatModel || isSameModel(chatModel, model)) throw error;
       logger.warn('The summary model failed, trying the model of the conversation:', error);
       return summarizeWith(chatModel);
     });

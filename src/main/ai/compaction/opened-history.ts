@@ -1,7 +1,7 @@
 import type { CompactionEntry, SessionEntry } from '../../../platform/session-files';
 import { isRecord, optionalText } from '../../../shared/values';
 import { contextWindowOf } from '../../model/choose-model';
-import type { ModelSetting } from '../../model/model-access';
+import { isSameModel, type ModelSetting } from '../../model/model-access';
 import { estimateMessagesTokens, resolveTriggerLine } from '../../model/token-estimation';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import { getAutoCompactTokenThreshold } from '../../settings/config-store';
@@ -62,8 +62,7 @@ export function findNeedlessCompactions(
 function isForSmaller({ details }: CompactionEntry, model: ModelSetting, limit: number): boolean {
   const made = compactedFor(details);
   if (!made) return false;
-  const isSameModel = made.modelId === model.modelId && made.providerId === model.providerId;
-  return limit > made.limit || (made.afterOverflow === true && !isSameModel);
+  return limit > made.limit || (made.afterOverflow === true && !isSameModel(made, model));
 }
 
 function compactedFor(details: unknown): CompactedFor | undefined {

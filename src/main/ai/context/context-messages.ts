@@ -105,7 +105,8 @@ function fromPlainMessage(message: PlainMessage): Message {
 /**
  * Converts stored messages to messages of the agent. Content blocks are not validated, although an abort or an older
  * version may have left incomplete ones: the LLM client repairs what an endpoint would reject. A question begins with its
- * date, where that is another one. Answers have none, because models would copy it. Each question ends with the names of its files, and the summary of a compaction with those of the messages that it replaces.
+ * date, where that is another one; answers have none, because models would copy it. Each question ends with the names of its
+ * files, and the summary of a compaction with those of the messages that it replaces.
  */
 export function convertSessionContextToMessages(
   { messages }: { messages: readonly StoredMessage[] },

@@ -13,7 +13,7 @@ import { log } from '../../logging/logger';
 import { awaitMcpTools } from '../../mcp/mcp-system';
 import { isContextOverflowError } from '../../model/context-overflow';
 import { isDeclined } from '../../model/declined-content';
-import { buildCustomModel, type ModelSetting } from '../../model/model-access';
+import { buildCustomModel, isSameModel, type ModelSetting } from '../../model/model-access';
 import { modelStreamOf } from '../../model/model-stream';
 import {
   countNextRequest,
@@ -262,9 +262,8 @@ function estimateContext(
   tools: AgentTool[],
 ) {
   const last = session?.getLastRealUsage();
-  const isOfThisModel = last?.modelId === config.modelId && last.providerId === config.providerId;
-  const isComparable = isOfThisModel || !dependsOnModel(session?.getEntries() ?? []);
-  if (last?.inputTokens && isComparable) return last.inputTokens;
+  const isComparable = last && (isSameModel(last, config) || !dependsOnModel(session?.getEntries() ?? []));
+  if (isComparable && last.inputTokens) return last.inputTokens;
   return estimateMessagesTokens(context) + estimateSystemOverhead({ systemPrompt, tools });
 }
 

@@ -46,8 +46,8 @@ export function createNoteFinder(db: NoteDatabase) {
 }
 
 /**
- * Search for notes by the words of their paths, else by single letters (fuzzy), best match first. Expects the notes sorted by date, newest first, and keeps that order for
- * equal scores. Notes in `lastFolder` come after all others.
+ * Search for notes by the words of their paths, else by single letters (fuzzy), best match first. Expects the notes sorted by
+ * date, newest first, and keeps that order for equal scores. Notes in `lastFolder` come after all others.
  */
 export function findNotes(
   query: string,
