@@ -151,12 +151,13 @@ function openMemory(vaultPath: string) {
     if (signal.aborted) return;
     openExtractBuffer(vaultPath);
     await initMemorySystem(vaultPath, signal);
-    isReady = true;
+    if (!signal.aborted) isReady = true;
   };
   ready = open(closed);
   const following = ready.then(() => startFollowing(signal));
   return {
     async stop(): Promise<void> {
+      isReady = false;
       stopping.abort();
       await following;
       await Promise.all([stopDreaming(), stopIndexing()]);
