@@ -227,6 +227,12 @@ test.each(['mv', 'cp'])(
   },
 );
 
+test('a photo that is only touched, or copied and deleted, needs no backup', async () => {
+  putFiles(vault, { '1.jpg': 'one', '2.jpg': 'two' });
+  const { stdout } = await run('mkdir Photos; cp 1.jpg Photos/; rm 1.jpg; touch -d 2020-01-01 2.jpg');
+  expect(stdout).toBe('');
+});
+
 test('what a local MCP server writes over is kept, and its answer tells where', async () => {
   const server = fileURLToPath(new URL('../../../tests/support/mcp-server.mjs', import.meta.url));
   const config = { name: 'files', command: process.execPath, args: [server, 'stdio', 'writing'] };

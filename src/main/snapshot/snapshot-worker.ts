@@ -38,6 +38,7 @@ import {
 import type { ReadFilesTasks } from './read-files-worker';
 import { scriptUrl } from './read-files-worker?worker-file';
 import { type KnownFile, openStore, type SnapshotStore } from './snapshot-store';
+import { withoutCopied } from './without-copied';
 
 /** Worker thread that keeps the snapshot of one vault: what all guarded files hold, each content once, and which file has which. */
 export interface SnapshotPlace {
@@ -297,9 +298,10 @@ async function replaceContents(
       const held = new Set([...current.values()].map(({ hash }) => hash));
       const lost = [...changed, ...gone].filter((path) => isLost(path, held));
       if (isCommandRunning) {
-        const texts = lost
-          .filter((path) => formerOf(path) === 'lost')
-          .flatMap((path) => lostTextOf(snapshot, path));
+        const texts = withoutCopied(
+          lost.filter((path) => formerOf(path) === 'lost').flatMap((path) => lostTextOf(snapshot, path)),
+          changed.map((path) => fullPathOf(vault, path)),
+        );
         const backup = await backUpLost(snapshot, current, texts);
         if (backup) backups.push(toBackup(backup));
         for (const { hash } of texts) held.add(hash);
