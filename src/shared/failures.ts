@@ -451,6 +451,11 @@ export const FAILURES = {
   }),
 
   // Results of the agent's tools, which the cards in a conversation show
+  aborted: row('Request was aborted', { en: 'Stopped', zh: '已停止' }),
+  notRun: row('Not run: the request ended before this call.', {
+    en: 'Not run, because the answer had ended before',
+    zh: '未执行：回答已先行结束',
+  }),
   interruptedCall: row('No result: the call was interrupted.', { zh: '调用已中断，没有结果。' }),
   stoppedCall: row('Stopped before it ended. What it had begun may have taken effect.', {
     zh: '已在完成前停止，此前的操作可能已经生效。',

@@ -146,7 +146,7 @@ export async function executeSubagent(task: SubagentTask, parent: SubagentParent
 const whyStopped = ({ reason }: AbortSignal): string =>
   reason instanceof DOMException && reason.name === 'TimeoutError'
     ? FAILURES.subagentOutOfTime.text
-    : 'Request was aborted';
+    : FAILURES.aborted.text;
 
 function endTrace(trace: LangfuseTrace, { success, output, turns, toolCalls, error }: SubagentResult): void {
   if (!success) return trace.fail(error);

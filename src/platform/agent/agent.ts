@@ -81,8 +81,6 @@ export type AgentEvent =
     }
   | { type: 'turn_end'; message: AssistantMessage; toolResults: ToolResultMessage[] };
 
-const ABORTED = 'Request was aborted';
-const NOT_RUN = 'Not run: the request ended before this call.';
 /** For the model alone. */
 const SAME_RESULT = '\n\n(The same call with the same result as before. Do something else, or answer.)';
 
@@ -149,7 +147,7 @@ export class Agent {
     messages.push(...toolResults);
     this.#emit({ type: 'turn_end', message, toolResults });
     if (message.stopReason === 'toolUse' && stopped.aborted) {
-      Object.assign(message, { stopReason: 'aborted', errorMessage: ABORTED });
+      Object.assign(message, { stopReason: 'aborted', errorMessage: FAILURES.aborted.text });
     } else if (message.stopReason === 'toolUse' && this.#repeated.isLoop) {
       Object.assign(message, { stopReason: 'error', errorMessage: FAILURES.callLoop.text });
     }
@@ -159,7 +157,8 @@ export class Agent {
 
   async #askModel(signal: AbortSignal): Promise<AssistantMessage> {
     const { model, systemPrompt, tools, messages } = this.state;
-    if (signal.aborted) return { ...emptyAnswer(model), stopReason: 'aborted', errorMessage: ABORTED };
+    if (signal.aborted)
+      return { ...emptyAnswer(model), stopReason: 'aborted', errorMessage: FAILURES.aborted.text };
     const context = { systemPrompt, tools, messages: [...messages] };
     if (this.#isReminded) context.messages.push(...reminderOfSilence(model));
     const filter = new CallFilter();
@@ -215,7 +214,7 @@ export class Agent {
     let isError = false;
     const duration = startStopwatch();
     try {
-      if (!isWanted || stopped.aborted || this.#repeated.isLoop) throw new Error(NOT_RUN);
+      if (!isWanted || stopped.aborted || this.#repeated.isLoop) throw errorOf(FAILURES.notRun);
       if (!tool) throw errorOf(FAILURES.noTool, { name: toolName, names: this.#toolNames() });
       result = await withGracePeriod(stopped, this.#execute(call, tool, stopped), GRACE_MS);
     } catch (error) {
@@ -242,7 +241,7 @@ export class Agent {
     const args = fitArguments(tool, call.arguments);
     const verdict = await this.#options.beforeToolCall?.({ id: call.id, name: call.name, args, tool });
     if (verdict?.block) throw new Error(verdict.reason);
-    if (stopped.aborted) throw new Error(NOT_RUN); // permission was granted only after the abort
+    if (stopped.aborted) throw errorOf(FAILURES.notRun); // permission was granted only after the abort
 
     // Each call has its own abort signal, detached when the call ends: a later abort must not stop what the tool left
     // running in the background.

@@ -188,7 +188,7 @@ const excerpt = (text: string) => text.replace(/\s+/g, ' ').trim().slice(0, EXCE
 
 /** The error message for people, with the API key redacted: endpoints often quote the key that they reject. */
 function reasonFor(error: unknown, { signal }: Watchdog, options: CallOptions): string {
-  if (options.signal?.aborted) return 'Request was aborted';
+  if (options.signal?.aborted) return FAILURES.aborted.text;
   const reason: unknown = signal.aborted ? signal.reason : error;
   return hideSecrets(messageOf(reason), [options.apiKey.trim()]);
 }
