@@ -86,6 +86,30 @@ test('the text that is being read stays in view when the window gets narrower', 
   await expect.poll(firstInView).toBe(before);
 });
 
+test('a request for consent stays under the pointer while the answer above it grows', async () => {
+  const { page, model } = chat;
+  let ask = () => {};
+  const isTime = new Promise<void>((resolve) => (ask = resolve));
+  model.replyTo(/^Tidy up/, async ({ toolResults }) => {
+    await isTime;
+    return toolResults.length ? 'Tidied.' : { toolCalls: [{ name: 'bash', args: { command: 'rm -r Old' } }] };
+  });
+  await chat.click('New conversation');
+  await chat.send('Tidy up');
+  await chat.click('New conversation');
+  model.reply({ text: Array.from({ length: 60 }, (_, line) => `Tale ${line}.\n\n`), delayMs: 80 });
+  await chat.send('Tell me a tale');
+  await chat.sees('Tale 15.');
+  ask();
+  await page.waitForSelector('::-p-text(Allow execution)');
+  await expect.poll(() => placeOf('Allow execution')).toBeLessThan(540); // above the composer
+  await page.hover('::-p-text(Allow execution)');
+  const top = await placeOf('Allow execution');
+  await chat.sees('Tale 50.');
+  expect(Math.abs((await placeOf('Allow execution')) - top)).toBeLessThan(3);
+  await chat.click('Reject');
+});
+
 test('the end of a conversation stays above the composer, however many messages are queued', async () => {
   const song = Array.from({ length: 60 }, (_, line) => `Verse ${line}.\n\n`);
   chat.model.reply({ text: song, ending: 'silence' });

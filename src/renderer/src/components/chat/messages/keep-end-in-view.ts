@@ -33,20 +33,27 @@ export function keepEndInView(list: HTMLElement) {
   let questionId = '';
   let last = { scrollTop: 0, scrollHeight: 0 };
 
-  /** Another card would slide under the pointer, right before the click. */
-  const isAboutToAnswer = () => list.querySelector('[data-awaits-answer]:hover') !== null;
+  let held: { card: Element; top: number } | undefined;
+  /** Keeps a card that awaits an answer under the pointer: another one would slide there, right before the click. */
+  const holdCard = (): boolean => {
+    const card = list.querySelector('[data-awaits-answer]:hover');
+    const top = card?.getBoundingClientRect().top ?? 0;
+    if (card && card === held?.card) list.scrollTop += top - held.top;
+    else held = card ? { card, top } : undefined;
+    return card !== null;
+  };
   const follow = () => {
-    if (isAboutToAnswer()) follower.cancel();
+    if (holdCard()) follower.cancel();
     else follower.follow(list, { preventScrollUp: true });
   };
   const showEnd = () => {
-    if (!isAboutToAnswer()) list.scrollTop = list.scrollHeight;
+    if (!holdCard()) list.scrollTop = list.scrollHeight;
   };
   const distanceFromEnd = () => list.scrollHeight - list.scrollTop - list.clientHeight;
   const isNearEnd = () => distanceFromEnd() < NEAR_BOTTOM_PX;
   /** Catches up with a model that writes faster than the smooth scrolling moves. */
   const catchUp = () => {
-    if (isAnswering && !isAboutToAnswer())
+    if (isAnswering && !holdCard())
       list.scrollTop += Math.max(0, distanceFromEnd() - NEAR_BOTTOM_PX) * EASING_FACTOR;
   };
   const pauseAutoScroll = () => {
@@ -75,7 +82,9 @@ export function keepEndInView(list: HTMLElement) {
   };
   on('pointerdown', handlePress);
   on('touchstart', handlePress);
+  on('pointerover', () => void holdCard());
   on('wheel', ({ deltaY }) => {
+    held = undefined;
     if (deltaY <= 0 || !isNearEnd()) pauseAutoScroll();
   });
   const onKey = ({ key, target }: KeyboardEvent) => {

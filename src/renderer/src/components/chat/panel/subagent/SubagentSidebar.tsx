@@ -83,7 +83,8 @@ export function SubagentSidebar({ confirmations, onFocusComposer, onStop }: Suba
           <p className="line-clamp-2">{prompt}</p>
         </div>
         <Transcript key={subagent.id} {...subagent} />
-        <div className="max-h-[60%] shrink-0 overflow-y-auto pr-1.5 pl-4 [--reading-inset:0px] [scrollbar-gutter:stable]">
+        {/* The oldest stands at the bottom, where no other card slides under the pointer when it comes. */}
+        <div className="oldest-below max-h-[60%] shrink-0 overflow-y-auto pr-1.5 pl-4 [--reading-inset:0px] [scrollbar-gutter:stable]">
           {confirmations}
         </div>
         {status === 'running' && maxTurns > 0 && (
