@@ -51,7 +51,12 @@ test.each<[string, Parameters<typeof restore>, unknown[][]]>([
       {
         role: 'toolResult',
         toolCallId: 'c',
-        content: [{ type: 'text', text: 'one' }, 'two', { type: 'image' }],
+        content: [
+          { type: 'text', text: 'one' },
+          'two',
+          { type: 'image' },
+          { type: 'text', text: 'Seen before', isForModel: true },
+        ],
       },
       { role: 'tool', content: [{ type: 'tool_result', id: 'd', content: 'late', isError: true }] },
     ],

@@ -156,7 +156,7 @@ export function textFromContentBlocks(content: unknown): string {
 
 function textOfBlock(block: unknown): string {
   if (typeof block === 'string') return block;
-  if (block === null || block === undefined) return '';
+  if (block === null || block === undefined || (isRecord(block) && block.isForModel === true)) return '';
   if (isRecord(block) && block.type === 'text') return textOr(block.text, '');
   return JSON.stringify(block);
 }

@@ -10,6 +10,7 @@ import {
   type Message,
   type ModelContext,
   type ModelRecord,
+  type TextBlock,
   type ToolCallBlock,
   type ToolResultMessage,
   type UserMessage,
@@ -81,8 +82,11 @@ export type AgentEvent =
     }
   | { type: 'turn_end'; message: AssistantMessage; toolResults: ToolResultMessage[] };
 
-/** For the model alone. */
-const SAME_RESULT = '\n\n(The same call with the same result as before. Do something else, or answer.)';
+const SAME_RESULT: TextBlock = {
+  type: 'text',
+  text: '\n\n(The same call with the same result as before. Do something else, or answer.)',
+  isForModel: true,
+};
 
 /** Grace period after an abort, in which a tool may still return its result. After it, the agent no longer waits. */
 const GRACE_MS = 250;
@@ -226,9 +230,7 @@ export class Agent {
     result = this.#options.limitResult?.(result, { toolCallId, toolName, callCount }) ?? result;
     this.#emit({ type: 'tool_execution_end', toolCallId, toolName, result, isError });
     const { details } = result;
-    const content = isRepeated
-      ? [...result.content, { type: 'text' as const, text: SAME_RESULT }]
-      : result.content;
+    const content = isRepeated ? [...result.content, SAME_RESULT] : result.content;
     return { role: 'toolResult', toolCallId, toolName, content, details, isError, timestamp: Date.now() };
   }
 

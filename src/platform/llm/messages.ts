@@ -41,6 +41,8 @@ export interface ToolResultMessage {
 export interface TextBlock {
   type: 'text';
   text: string;
+  /** A note beside the result of a tool that no window shows. */
+  isForModel?: true;
 }
 
 export interface ImageBlock {
