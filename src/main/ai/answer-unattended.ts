@@ -84,7 +84,7 @@ async function work(request: UnattendedRequest, run: ActiveChatRun, sender: Even
   const { session, text, config, isSkillOffered, obeysGoalCommands, extraContext } = request;
   const vaultPath = session.getVaultPath();
   const question = [{ role: 'user' as const, content: text }];
-  const messages = obeysGoalCommands ? await obeyGoalCommand(session, question) : question;
+  const messages = obeysGoalCommands ? await obeyGoalCommand(session, question, run.signal) : question;
   const goal = obeysGoalCommands ? session.getLastSessionMeta()?.goal : undefined;
   const { systemPrompt, news } = await buildRunPrompt(vaultPath, {
     conversationId: session.getSessionId(),

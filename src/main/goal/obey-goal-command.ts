@@ -2,7 +2,7 @@ import { log } from '../logging/logger';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
 import { getGoalSettings } from '../settings/config-store';
 import { applyGoalResolutionToMessages, resolveGoalFromMessage } from './goal-command';
-import { createGoalForSession } from './goal-service';
+import { createGoalForSession, pauseGoal } from './goal-service';
 
 /**
  * A message that begins with "/goal" sets the goal of its conversation; the model gets the rest of the text. While goals
@@ -11,6 +11,7 @@ import { createGoalForSession } from './goal-service';
 export async function obeyGoalCommand<Message extends { role: string; content: string }>(
   session: MarigroveSessionManager,
   messages: Message[],
+  signal: AbortSignal,
 ): Promise<Message[]> {
   const question = messages.findLast(({ role }) => role === 'user')?.content ?? '';
   const resolution = resolveGoalFromMessage(question);
@@ -19,6 +20,7 @@ export async function obeyGoalCommand<Message extends { role: string; content: s
   if (goalDescription) {
     try {
       if (!(await createGoalForSession(session.getSessionId(), goalDescription))) return messages;
+      if (signal.aborted) pauseGoal(session.getSessionId()); // stopped when there was no goal to pause yet
     } catch (error) {
       log.scope('ai-service').warn('Failed to set goal from /goal command:', error);
       return messages;

@@ -12,6 +12,7 @@ import type { EventSink } from '../../../platform/desktop/types';
 import { IPC_CHANNELS } from '../../../shared/ipc-channels';
 import type { StreamChatRequest } from '../../../shared/types/chat';
 import { isRecord } from '../../../shared/values';
+import { activeChatRuns } from '../../sessions/active-chat-runs';
 import { forgetConversations } from '../../sessions/open-sessions';
 import { MarigroveSessionManager } from '../../sessions/session-manager';
 import {
@@ -129,6 +130,16 @@ test('messages from elsewhere are answered between the turns of a goal, and the 
     expect.stringMatching(/^【目标续跑】/),
   ]);
   expect(session.getLastSessionMeta()?.goal).toMatchObject({ status: 'done', turnsUsed: 4 });
+});
+
+test('a goal that is stopped before it is set is paused, and the next message does not go on with it', async () => {
+  const { model, session, say } = await openConversation();
+  const asked = say('/goal Write the novel\nBegin');
+  activeChatRuns.stop(session.getSessionId());
+  await asked;
+  expect(session.getLastSessionMeta()?.goal).toMatchObject({ status: 'paused', pausedReason: 'user' });
+  await say('How is the weather?');
+  expect(model.requests).toHaveLength(1);
 });
 
 test('images are sent to a model with vision, and only the text is stored', async () => {

@@ -73,7 +73,7 @@ async function askAgent(
   const vaultPath = getVaultPath();
 
   const typedText = lastQuestion(request.messages);
-  const messages = session ? await obeyGoalCommand(session, request.messages) : request.messages;
+  const messages = session ? await obeyGoalCommand(session, request.messages, signal) : request.messages;
   const userText = lastQuestion(messages);
   const { systemPrompt, news } = await buildRunPrompt(vaultPath, {
     conversationId: session?.getSessionId(),
