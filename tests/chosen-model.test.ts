@@ -20,6 +20,8 @@ async function choose(from: string, name: string): Promise<void> {
 const asked = (text: string) =>
   chat.model.requests.find(({ question, tools }) => question === text && tools.length > 0)?.body.model;
 
+const SLOW = { text: ['One ', 'moment'], delayMs: 1000 };
+
 const reload = async () => {
   await chat.page.reload();
   await chat.page.waitForSelector('[role=textbox]');
@@ -54,10 +56,11 @@ test('a queued message goes to the model that is chosen for its conversation whe
   chat.model.reply(async () => {
     await answered;
     return 'Good.';
-  });
+  }, SLOW);
   await chat.send('First');
   await chat.send('Second');
-  await chat.sees('1 queued');
+  await chat.send('Third');
+  await chat.sees('2 queued');
   await choose('Played Large', 'Played Small');
   await chat.click('New conversation');
   await expect.poll(selected).toBe('Played Large');
@@ -69,4 +72,21 @@ test('a queued message goes to the model that is chosen for its conversation whe
   answer();
   await expect.poll(() => asked('Second')).toBe('played-tiny');
   expect(asked('First')).toBe('played-large');
+  await expect.poll(() => asked('Third')).toBe('played-tiny');
+});
+
+test('a choice that was taken back holds for a message that was queued with it, too', async () => {
+  let answer = () => {};
+  const answered = new Promise<void>((resolve) => (answer = resolve));
+  chat.model.reply(async () => {
+    await answered;
+    return 'Good.';
+  });
+  await chat.send('Fourth');
+  await choose('Played Large', 'Played Small');
+  await chat.send('Fifth');
+  await chat.sees('1 queued');
+  await choose('Played Small', 'Played Large');
+  answer();
+  await expect.poll(() => asked('Fifth')).toBe('played-large');
 });

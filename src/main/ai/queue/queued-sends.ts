@@ -119,11 +119,12 @@ async function sendInTurn(conversationId: string): Promise<void> {
     for (;;) {
       if (await activeChatRuns.whenIdle(conversationId)) change(pause(queues, conversationId));
       const due = findDue(queues, conversationId);
-      const queued = queues[conversationId]?.model;
-      if (!due || !queued || !isVaultOpen) return;
-      const model = currentModel(conversationId, queued);
+      const queue = queues[conversationId];
+      if (!due || !queue || !isVaultOpen) return;
+      const model = currentModel(conversationId, queue.model);
       leaving.set(due.id, { item: due, model });
-      change(remove(queues, conversationId, due.id));
+      // The others keep this model: the choice is stored now, and no longer a draft.
+      change(remove({ ...queues, [conversationId]: { ...queue, model } }, conversationId, due.id));
       send(due, model);
     }
   } finally {

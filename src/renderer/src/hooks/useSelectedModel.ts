@@ -45,9 +45,10 @@ export function useSelectedModel() {
 
 /** Selects a model for the conversation on screen. An empty id or a deleted model selects the default model. */
 export function selectModel(id: string): void {
-  const { conversationId, chosenModelId } = useStoredChoice.getState();
-  const chosen = id === chatModelOf(useModelLists.getState())?.id ? '' : id;
-  keepDraft(messageModelDraft(conversationId), chosen === chosenModelId ? undefined : chosen);
+  const { conversationId } = useStoredChoice.getState();
+  const isDefault = id === chatModelOf(useModelLists.getState())?.id;
+  // Also when it is the stored choice: messages may be queued with another one.
+  keepDraft(messageModelDraft(conversationId), isDefault ? '' : id);
 }
 
 /** Returns what a conversation stores of the selected model. */
