@@ -266,6 +266,13 @@ test('Enter sends a text with a slash or an at sign for which no entry is listed
   }
 });
 
+test('Enter right after a slash chooses only a skill that is called so', async () => {
+  const { press, calls, read } = composer;
+  await typeIn('look in /warm'); // stands in the description of a skill
+  await press('Enter');
+  expect([await read(), await calls()]).toEqual(['look in /warm', []]);
+});
+
 test('a list opens just above the caret, in a magnified window too', async () => {
   const { page, press } = composer;
   const magnify = (zoom: number) => page.evaluate(`document.documentElement.style.zoom = ${zoom}`);

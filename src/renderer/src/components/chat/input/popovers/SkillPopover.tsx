@@ -5,7 +5,7 @@ import { useText } from '../../../../lib/language';
 import { Badge } from '../../../ui/Badge';
 import { useSkillList } from '../use-skill-and-tool-lists';
 import { CaretPopover, NothingFound } from './CaretPopover';
-import { filterSkills } from './filter-entries';
+import { beginsName, filterSkills } from './filter-entries';
 import type { PopoverPosition } from './popover-position';
 import { useHighlight } from './useHighlight';
 
@@ -42,7 +42,12 @@ export function SkillPopover({
     if (skill) onSelect(skill);
   };
   const isHidden = mayBeText && found.length === 0;
-  const { entryProps, activeId } = useHighlight(found.length, choose, { onClose, isHidden });
+  const { entryProps, activeId } = useHighlight(found.length, choose, {
+    onClose,
+    isHidden,
+    query,
+    isLikely: (index) => beginsName(found[index]?.name ?? '', query),
+  });
 
   if (skills.length === 0 || isHidden) return null;
   if (found.length === 0) {

@@ -36,10 +36,10 @@ export function useHighlight(
 ) {
   const listId = useId();
   const [highlighted, setHighlighted] = useState(0);
-  const [lastCount, setLastCount] = useState(count);
-  if (count !== lastCount) {
-    setLastCount(count);
-    setHighlighted(0);
+  const [last, setLast] = useState({ count, query });
+  if (count !== last.count || query !== last.query) {
+    setLast({ count, query });
+    setHighlighted(0); // a long list has the same length for every query
   }
 
   const changedAt = useRef(0);
@@ -56,7 +56,7 @@ export function useHighlight(
     else if (event.key === 'ArrowUp') setHighlighted((index) => Math.max(0, index - 1));
     else if (event.key === 'Enter' && isLoading && highlighted === 0) waitingKey.current = event;
     else if (event.key === 'Enter' && count > 0) {
-      const isRead = highlighted > 0 || performance.now() - changedAt.current > READING_TIME_MS;
+      const isRead = highlighted > 0 || event.timeStamp - changedAt.current > READING_TIME_MS;
       if (isRead || isLikely(highlighted)) onChoose(highlighted);
     } else return;
     event.preventDefault();
