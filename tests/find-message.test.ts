@@ -54,11 +54,21 @@ test('a message that was found is in sight, however long ago it was written', as
   await chat.shows('Hello', 'Good morning.');
   expect(await inSight()).toEqual([]);
 
-  chat.model.reply('On the shelf. '.repeat(900), { text: 'Well', ending: 'silence' });
+  let answer = () => {};
+  const answered = new Promise<void>((resolve) => (answer = resolve));
+  chat.model.reply(
+    async () => {
+      await answered;
+      return 'On the shelf. '.repeat(900);
+    },
+    { text: 'Well', delayMs: 1000, ending: 'silence' },
+  );
   await chat.send('Where is the lantern?');
-  await chat.shows('Hello', 'Good morning.', 'Where is the lantern?', /shelf/);
   await chat.send('And the matches?');
-  await chat.sees('Well');
+  await chat.sees('1 queued');
   await search('the lantern'); // while the conversation is being answered
   await expect.poll(inSight).toEqual(['the lantern']);
+  answer();
+  await expect.poll(async () => (await chat.read()).at(-1)).toMatch(/^Well/);
+  expect(await inSight()).toEqual(['the lantern']); // also when the queued message has left
 });

@@ -16,7 +16,7 @@ export interface OpenConversation {
   isBehind: boolean;
   /** The person's choice for the last message. */
   chosenModelId?: string;
-  /** Is scrolled into view once. */
+  /** Is scrolled into view once, and stays there until the person sends a message. */
   found?: FoundText;
   compactResult: CompactResult | null;
   activeCanvas: ActiveCanvas | null;

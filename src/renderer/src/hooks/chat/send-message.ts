@@ -78,7 +78,7 @@ export async function sendMessage(
 
   const assistantMessageId = crypto.randomUUID();
   const question = showQuestion(id, assistantMessageId, outgoing);
-  changeConversation(id, { chosenModelId: options.modelChoice.chosenModelId });
+  changeConversation(id, { chosenModelId: options.modelChoice.chosenModelId, found: undefined });
   setIsBeginning(false);
   // Saved before the answer, because the window may be closed by its end.
   const [first = question] = earlier.filter(({ role }) => role === 'user');

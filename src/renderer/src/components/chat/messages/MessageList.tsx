@@ -92,8 +92,8 @@ export const MessageList = memo(function MessageList({
     return () => end.current?.stop();
   }, []);
   useLayoutEffect(() => {
-    end.current?.update({ conversationKey, messages, status });
-  }, [conversationKey, messages, status, isCompacting]);
+    end.current?.update({ conversationKey, messages, status, isReading: found !== undefined });
+  }, [conversationKey, messages, status, isCompacting, found]);
 
   const showFound = useEffectEvent(({ messageId, text: words }: FoundText) => {
     const reply = coalesceAssistantReplies(rendered).find(({ sourceIds }) => sourceIds.includes(messageId));

@@ -26,7 +26,7 @@ function openList(status: ChatStatus = 'streaming') {
     },
   });
   const end = keepEndInView(list);
-  let shown: Required<Change> = { conversationKey: 'a', messages: [question], status };
+  let shown: Required<Change> = { conversationKey: 'a', messages: [question], status, isReading: false };
   const tell = (changed: Change = {}) => {
     shown = { ...shown, ...changed };
     end.update(shown);

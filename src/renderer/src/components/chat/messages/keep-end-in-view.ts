@@ -12,6 +12,8 @@ interface Shown {
   conversationKey: string;
   messages: ChatMessage[];
   status: ChatStatus;
+  /** The person has looked up an earlier message: a queued one that leaves does not take them away from it. */
+  isReading: boolean;
 }
 
 /**
@@ -111,9 +113,9 @@ export function keepEndInView(list: HTMLElement) {
 
   return {
     /** Must be called after every change of the messages or the status. */
-    update({ messages, status, ...shown }: Shown): void {
+    update({ messages, status, isReading, ...shown }: Shown): void {
       const question = messages.findLast(({ role }) => role === 'user');
-      const isSent = status === 'submitted' && question?.id !== questionId;
+      const isSent = status === 'submitted' && question?.id !== questionId && !isReading;
       const isOpened = shown.conversationKey !== conversationKey;
       questionId = question?.id ?? '';
       conversationKey = shown.conversationKey;

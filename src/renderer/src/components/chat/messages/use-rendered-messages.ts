@@ -28,14 +28,15 @@ export function useRenderedMessages(
   const [renderedCount, setRenderedCount] = useState(0);
   /** Messages at the end that are not rendered yet. */
   const [skippedCount, setSkippedCount] = useState(0);
+  const place = found ? messages.findIndex(({ id }) => id === found.messageId) : -1;
+  /** From the found message on, with the question before an answer. It stays rendered when new ones arrive below it. */
+  const countFromFound = place < 0 ? 0 : messages.length - Math.max(0, place - 1);
   if (conversationKey !== shownKey || found !== shownFound) {
     setShownKey(conversationKey);
     setShownFound(found);
-    const place = messages.findIndex(({ id }) => id === found?.messageId);
     if (place >= 0) {
-      const count = messages.length - Math.max(0, place - 1); // with the question before an answer
-      setRenderedRecentCount(Math.max(count, INITIAL_RENDERED_MESSAGE_COUNT));
-      setRenderedCount(count);
+      setRenderedRecentCount(Math.max(countFromFound, INITIAL_RENDERED_MESSAGE_COUNT));
+      setRenderedCount(countFromFound);
       setSkippedCount(messages.length - place - countPage(messages.slice(place)));
     } else if (conversationKey !== shownKey) {
       setRenderedRecentCount(INITIAL_RENDERED_MESSAGE_COUNT);
@@ -56,10 +57,10 @@ export function useRenderedMessages(
   }, [list, renderedCount, renderedRecentCount, skippedCount]);
 
   return {
-    rendered: messages.slice(-renderedCount, messages.length - skippedCount),
+    rendered: messages.slice(-Math.max(renderedCount, countFromFound), messages.length - skippedCount),
     isAtEnd: skippedCount === 0,
     /** Older messages that are rendered on request. */
-    hiddenCount: Math.max(0, messages.length - renderedRecentCount),
+    hiddenCount: Math.max(0, messages.length - Math.max(renderedRecentCount, countFromFound)),
     renderEarlier: () => setRenderedRecentCount(renderedRecentCount + RENDERED_MESSAGE_CHUNK_SIZE),
   };
 }
