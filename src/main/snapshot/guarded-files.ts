@@ -86,7 +86,9 @@ export function listGuarded(vault: string, skills: string): string[] {
   return found;
 }
 
-const LARGEST_TEXT = 4_000_000;
+/** A vault may hold gigabytes of data sets and exports. */
+const LARGEST_TEXT = 256_000;
+const LARGEST_OWN_TEXT = 4_000_000;
 const LARGEST_FILE = 50_000_000;
 const MEDIA =
   /\.(?:png|jpe?g|gif|webp|avif|heic|tiff?|bmp|psd|pdf|epub|docx?|xlsx?|pptx?|od[tsp]|pages|numbers|key|zip|gz|mp3|m4a|aac|wav|ogg|opus|flac|mp4|m4v|mov|webm|mkv|avi)$/i;
@@ -98,5 +100,6 @@ const MEDIA =
 export function keptAs(path: string, size: number): 'text' | 'link' | undefined {
   if (path.endsWith('.md') || kindOf(path) === 'conversation') return 'text';
   if (size > LARGEST_FILE) return undefined;
-  return MEDIA.test(path) || size > LARGEST_TEXT ? 'link' : 'text';
+  const largest = kindOf(path) === 'own' ? LARGEST_OWN_TEXT : LARGEST_TEXT;
+  return MEDIA.test(path) || size > largest ? 'link' : 'text';
 }

@@ -13,3 +13,8 @@ test.each<[what: string, now: string, joined: string | undefined]>([
   ['has broken lines', BEFORE.replaceAll('"', '_'), BEFORE],
   ['is empty', '', BEFORE],
 ])('a conversation that %s', (_what, now, joined) => expect(joinConversation(BEFORE, now)).toBe(joined));
+
+test('a message that was rewritten before it was known stands there once, as it was written first', () => {
+  const rewritten = line('1', 'Marianne') + line('2');
+  expect(joinConversation(rewritten + line('1', 'Anna'), rewritten)).toBe(BEFORE);
+});

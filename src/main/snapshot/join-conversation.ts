@@ -11,13 +11,13 @@ export function joinConversation(before: string, now: string): string | undefine
   const found = now.split('\n');
   const present = new Set(found);
   if (known.every((line) => present.has(line))) return undefined; // git or a sync service has brought lines together
-  const ids = new Set(known.map((line) => parseRecord(line)?.id));
+  const idOf = (line: string) => parseRecord(line)?.id;
+  const ids = new Set(known.map(idOf));
   const added = found.filter((line) => {
-    const id = parseRecord(line)?.id; // a line with a known id was rewritten, for example by a replacement in all files
+    const id = idOf(line); // a line with a known id was rewritten, for example by a replacement in all files
     return typeof id === 'string' && !ids.has(id);
   });
-  return [...known, ...added]
-    .filter(Boolean)
-    .map((line) => `${line}\n`)
-    .join('');
+  // A rewritten line may have been read before the program told what it had written itself: the later one is right.
+  const lines = new Map([...known, ...added].filter(Boolean).map((line) => [idOf(line) ?? line, line]));
+  return [...lines.values()].map((line) => `${line}\n`).join('');
 }
