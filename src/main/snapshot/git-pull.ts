@@ -6,8 +6,9 @@ import { tryTo } from '../../shared/values';
 /** Whether somebody has fetched from another repository since then, in the git repository that holds this folder. */
 export function hasPulledSince(time: number, folder: string): boolean {
   const git = gitFolderOf(folder);
-  const fetched = git && statSync(join(git, 'FETCH_HEAD'), { throwIfNoEntry: false });
-  return fetched !== undefined && fetched !== '' && fetched.mtimeMs > time;
+  if (git === undefined) return false;
+  const fetched = statSync(join(git, 'FETCH_HEAD'), { throwIfNoEntry: false });
+  return fetched !== undefined && fetched.mtimeMs > time;
 }
 
 /** Also for a folder inside of a larger repository, a submodule and a work tree, where ".git" is a file that names it. */

@@ -72,12 +72,10 @@ export const conversationsAreBack = async (): Promise<void> => {
 export function startNoteSnapshot(vault: string): () => Promise<void> {
   const root = join(appFolders().data, 'note-snapshots');
   const folder = join(root, createHash('sha256').update(resolve(vault)).digest('hex').slice(0, 16));
-  const [realVault, skills] = [vault, join(getUserAgentDir(), 'skills')].map(
-    (path) => tryTo(() => realpathSync(path)) ?? path,
-  );
+  const realVault = realPathOf(vault);
   const place: SnapshotPlace = {
     vault,
-    skills: withSlashes(skills ?? ''),
+    skills: withSlashes(realPathOf(join(getUserAgentDir(), 'skills'))),
     folder,
     mark: join(folder, MARK),
     vaultId: idOf(vault),
@@ -137,7 +135,7 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
   };
 
   const tellOwnChange = ({ path, ...change }: OwnChange) => {
-    const inVault = withSlashes(relative(realVault ?? vault, path));
+    const inVault = withSlashes(relative(realVault, path));
     const isSkill = withSlashes(path).startsWith(`${place.skills}/`);
     if (!thread || (inVault.startsWith('../') && !isSkill)) return;
     thread
@@ -191,6 +189,9 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
     });
   };
 }
+
+/** As it is named in the program's own changes. */
+const realPathOf = (path: string): string => tryTo(() => realpathSync(path)) ?? path;
 
 /** Stays when the folder is renamed. Inodes are given to other folders later, at another time. */
 function idOf(vault: string): string {
