@@ -82,7 +82,7 @@ export const MessagePartView = memo(function MessagePartView({
       return isPicture(part) ? (
         <MessageImageThumbnail path={part.path} messageId={messageId} />
       ) : (
-        <SentFile path={part.path} />
+        <SentFile path={part.path} parts={siblings} />
       );
     case 'error':
       return <ErrorMessageCard part={part} />;
