@@ -59,6 +59,24 @@ test('a note is recognised that was replaced on a later day, and then renamed an
   expect(['Trip.md', 'Short.md'].map((path) => writer.findMoved(path))).toEqual(['Rome.md', undefined]);
 });
 
+test('a new note is found that was renamed twice, also when another one has its first name', () => {
+  const vault = makeVault({ 'a.md': 'Plan', 'b.md': 'Other idea' });
+  const db = openNoteDatabase(join(vault, 'index.db'));
+  onTestFinished(() => void db.close());
+  const writer = createNoteWriter(db);
+  const note = (file: string, path: string) => readNote(join(vault, file), path, statSync(join(vault, file)));
+  for (const first of ['Trip.md', 'Tour.md']) {
+    writer.add(note('a.md', first));
+    writer.remove([first]);
+    writer.write([note('a.md', 'Rome.md')]); // by a sync of all notes
+    if (first === 'Tour.md') writer.write([note('b.md', first)]);
+    writer.remove(['Rome.md']);
+    writer.write([note('a.md', `${first} in May.md`)]);
+    expect(writer.findMoved(first, 0)).toBe(`${first} in May.md`);
+    writer.remove([`${first} in May.md`]);
+  }
+});
+
 test('the way of a note is known that was renamed, written on and moved, also to the next start', () => {
   const vault = makeVault({ 'a.md': 'Plan', 'b.md': 'Idea', 'c.md': 'Plan for Rome' });
   const db = openNoteDatabase(join(vault, 'index.db'));

@@ -75,11 +75,15 @@ function createNoteMemory() {
   const notes = new Map<string, { note: NoteRow; age: Stopwatch }>();
   return {
     /** Finds the one that is the same note at another path. It is found once: a further one is a copy. */
-    take(note: NoteRow): NoteRow | undefined {
+    take(note: NoteRow, isLikely: (other: NoteRow) => boolean = () => true): NoteRow | undefined {
       const found = fingerprintsOf(note)
         .map((fingerprint) => notes.get(fingerprint))
         .find(
-          (other, index) => other && other.note.path !== note.path && (index < 2 || other.age() < RENAME_MS),
+          (other, index) =>
+            other &&
+            other.note.path !== note.path &&
+            (index < 2 || other.age() < RENAME_MS) &&
+            isLikely(other.note),
         );
       for (const fingerprint of found ? fingerprintsOf(found.note) : []) {
         if (notes.get(fingerprint) === found) notes.delete(fingerprint);
@@ -141,14 +145,18 @@ export function createNoteWriter(db: NoteDatabase): NoteWriter {
     .prepare<[string], number | null>('SELECT max(number) FROM note_moves WHERE old_path = ?')
     .pluck();
 
+  /** Whether a note that was added is still where it came to. */
+  const isThere = ({ path, preview }: NoteRow): boolean => {
+    const note = readNoteRow.get(path);
+    return note !== undefined && !isOtherText(preview, note.preview);
+  };
+
   /** A note is no longer at its path. */
   const leave = (note: NoteRow) => {
-    const now = added.take(note);
-    if (now) {
-      putOlderDate.run(note.created_at, now.path);
-      putMove.run(note.path, now.path, Date.now());
-    }
-    removed.keep(note);
+    const now = added.take(note, isThere);
+    if (!now) return removed.keep(note);
+    putOlderDate.run(note.created_at, now.path);
+    putMove.run(note.path, now.path, Date.now());
   };
 
   const putRows = ({ row, tags, linkTargets }: IndexedNote) => {
