@@ -228,7 +228,7 @@ test.each(['mv', 'cp'])(
 );
 
 test('a photo that is only touched, or copied and deleted, needs no backup', async () => {
-  putFiles(vault, { '1.jpg': 'one', '2.jpg': 'two' });
+  putFiles(vault, { '1.jpg': 'one'.repeat(20_000), '2.jpg': 'two'.repeat(20_000) });
   const { stdout } = await run('mkdir Photos; cp 1.jpg Photos/; rm 1.jpg; touch -d 2020-01-01 2.jpg');
   expect(stdout).toBe('');
 });

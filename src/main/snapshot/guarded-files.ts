@@ -86,6 +86,8 @@ export function listGuarded(vault: string, skills: string): string[] {
   return found;
 }
 
+/** Thousands of icons are stored faster together. */
+const LARGEST_ICON = 32_000;
 /** A vault may hold gigabytes of data sets and exports. */
 const LARGEST_TEXT = 256_000;
 const LARGEST_OWN_TEXT = 4_000_000;
@@ -100,6 +102,6 @@ const MEDIA =
 export function keptAs(path: string, size: number): 'text' | 'link' | undefined {
   if (path.endsWith('.md') || kindOf(path) === 'conversation') return 'text';
   if (size > LARGEST_FILE) return undefined;
-  const largest = kindOf(path) === 'own' ? LARGEST_OWN_TEXT : LARGEST_TEXT;
-  return MEDIA.test(path) || size > largest ? 'link' : 'text';
+  const largestText = kindOf(path) === 'own' ? LARGEST_OWN_TEXT : LARGEST_TEXT;
+  return size > (MEDIA.test(path) ? LARGEST_ICON : largestText) ? 'link' : 'text';
 }
