@@ -82,9 +82,20 @@ function Diagram({ code, svg, error }: Drawing & { code: string }) {
   );
 }
 
+/** The height that a card has for its diagram. */
+const CARD_HEIGHT = 388;
+
 /** For screen readers: an image would hide its words, and its kind has an English name. */
 const readable = (head: string): string =>
   head.replace(' role="img"', ' role="group"').replace(/ aria-roledescription="[^"]*"/, '');
+
+/** Makes a diagram smaller that is a little higher than its card, such as every pie; the others scroll. */
+function fitCard(head: string): string {
+  const height = Number(/ viewBox="(?:\S+ ){3}([\d.]+)"/.exec(head)?.[1]);
+  return height < 1.35 * CARD_HEIGHT
+    ? head.replace(' style="', ` style="max-height: ${CARD_HEIGHT}px; `)
+    : head;
+}
 
 function useDrawing(code: string, place: RefObject<HTMLElement | null>): Drawing {
   const id = `mermaid_${useId().replaceAll(':', '_')}`;
@@ -97,7 +108,7 @@ function useDrawing(code: string, place: RefObject<HTMLElement | null>): Drawing
     let current = true;
     const show = (next: Drawing) => current && setDrawing(next);
     drawDiagram(`${id}_${Date.now()}`, code, theme, (place.current?.clientWidth ?? 0) - CARD_PADDING).then(
-      (svg) => show({ svg: svg.replace(/<svg[^>]*>/, readable) }),
+      (svg) => show({ svg: svg.replace(/<svg[^>]*>/, (head) => fitCard(readable(head))) }),
       (error) => show({ error: error instanceof Error ? error.message : '' }),
     );
     return () => {

@@ -36,6 +36,14 @@ describe('in a chart 600 pixels wide', () => {
       { legend: { top: 0 }, series: [{ top: 22 }] },
     ],
     [
+      'a total within a ring stays there',
+      {
+        title: { text: '600 €', left: 'center', top: 'center' },
+        series: [{ type: 'pie', radius: ['50%', '70%'], label: { show: false }, data: slices }],
+      },
+      { title: { top: 138.3 }, series: [{ top: 0, center: ['50%', '50%'] }] },
+    ],
+    [
       'the scale of a heat map stands below it',
       { ...axes, visualMap: { top: 0, min: 0, max: 9 }, series: [{ type: 'heatmap', data: [[0, 0, 1]] }] },
       { visualMap: { bottom: 0, orient: 'horizontal' }, grid: { bottom: 36 } },
@@ -58,6 +66,29 @@ test.each([
   const data = Array.from({ length: count }, () => name);
   const option = { xAxis: { data }, yAxis: {}, series: [bars] };
   expect(arrangeChart(option, width)).toMatchObject({ xAxis: [{ axisLabel }] });
+});
+
+test('where the texts of a pie have no room beside it, the legend has its numbers', () => {
+  const pie = (name: string, x: string, value: number) => ({
+    type: 'pie',
+    name,
+    center: [x, '50%'],
+    label: { formatter: '{b}: {c} €\n{d}%' },
+    data: [
+      { name: 'Rent', value },
+      { name: 'Food', value: 300 },
+    ],
+  });
+  const [before, now] = [pie('2025', '25%', 900), pie('2026', '75%', 700)];
+  const nameIn = (series: object[], width: number) => {
+    const { legend } = arrangeChart({ series }, width) as {
+      legend: { show: boolean; formatter?: (name: string) => string };
+    };
+    return legend.show && legend.formatter?.('Rent');
+  };
+  expect(nameIn([now], 600)).toBe(false);
+  expect(nameIn([now], 250)).toBe('Rent 700 € 70%');
+  expect(nameIn([before, now], 400)).toBe('Rent 900 € 75% · 700 € 70%');
 });
 
 test('long names beside bars are wrapped, and leave most of a narrow chart to them', () => {
@@ -92,10 +123,10 @@ test('in a dark window a chart for a white page can be read', () => {
     series: [
       {
         itemStyle: { color: theme.palette[0], borderColor: theme.cardBg },
-        label: { textBorderWidth: 0, show: true },
+        label: { show: true },
         data: [1],
       },
-      { type: 'line', lineStyle: { color: '#ff6347' } },
+      { type: 'line', lineStyle: { color: '#ff6347' }, label: {} },
     ],
   });
 });

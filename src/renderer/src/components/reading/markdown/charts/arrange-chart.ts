@@ -1,4 +1,4 @@
-import { isRecord, numberOr, optionalText } from '../../../../../../shared/values';
+import { isRecord, numberOr, optionalText, textOr } from '../../../../../../shared/values';
 import {
   CHART_HEIGHT,
   GAP,
@@ -11,7 +11,7 @@ import {
   without,
 } from './chart-parts';
 import { placeSystems } from './place-axes';
-import { isCrowdedPie, isLabelledPie } from './place-pie';
+import { captionsOf, isCrowdedPie, isLabelledPie, isRing } from './place-pie';
 import { placeSeries } from './place-series';
 import { countLines, estimateTextWidth } from './text-width';
 
@@ -34,14 +34,16 @@ export function arrangeChart(option: object, width: number): object {
   if (chart.baseOption || chart.timeline || isSeveral) return option;
   const series = listOf(chart.series);
   const headWidth = chart.toolbox ? width - 2 * TOOLBOX_WIDTH : width;
-  const title = placeTitle(listOf(chart.title)[0], headWidth);
+  const [ownTitle] = listOf(chart.title);
+  const isInRing = series.length === 1 && series.every(isRing) && isInMiddle(ownTitle);
+  const title = isInRing ? { part: ownTitle, end: 0 } : placeTitle(ownTitle, headWidth);
   const legend = placeLegend(chart, series, headWidth, title.end);
   const foot = placeFoot(chart);
   const room = { width, top: legend.end, bottom: foot.height };
   return {
     ...chart,
     ...foot.parts,
-    title: title.part,
+    title: isInRing ? placeInRing(ownTitle!, room) : title.part,
     ...(isRecord(chart.toolbox) && { toolbox: { ...without(chart.toolbox, PLACE), top: 0, right: 0 } }),
     legend: legend.part,
     ...placeSystems(chart, series, room),
@@ -57,9 +59,7 @@ function placeTitle(title: Part | undefined, width: number) {
   const subtext = optionalText(title?.subtext) ?? '';
   if (!title || title.show === false || !(text || subtext)) return { part: title, end: 0 };
   const lineCount = (lines: string, fontSize: number) =>
-    lines
-      .split('\n')
-      .reduce((count, line) => count + countLines(estimateTextWidth(line, fontSize), width), 0);
+    lines.split('\n').reduce((count, line) => count + countLines(line, fontSize, width), 0);
   const wrapped = { width, overflow: 'break' };
   const part = {
     ...without(title, [...PLACE, 'textAlign', 'textVerticalAlign']),
@@ -75,6 +75,28 @@ function placeTitle(title: Part | undefined, width: number) {
   return { part, end: textHeight + (subtext ? 4 + subtextHeight : 0) + GAP };
 }
 
+const isInMiddle = ({ top, y }: Part = {}): boolean =>
+  /^(?:center|middle|[3-6]\d(?:\.\d+)?%)$/.test(String(top ?? y));
+
+/** A title within a ring, such as a total, stays there. */
+function placeInRing(title: Part, { top, bottom }: Room): Part {
+  const { text, subtext, textStyle } = title;
+  const style = isRecord(textStyle) ? textStyle : {};
+  const fontSize = Math.min(numberOr(style.fontSize, 18), 28);
+  const countRows = (lines: unknown) => (lines ? textOr(lines, '').split('\n').length : 0);
+  const lineHeight = fontSize * 1.3;
+  const height = countRows(text) * lineHeight + countRows(subtext) * SUBTITLE.lineHeight;
+  return {
+    ...without(title, [...PLACE, 'textAlign', 'textVerticalAlign']),
+    left: 'center',
+    top: (top + CHART_HEIGHT - bottom - height) / 2,
+    padding: 0,
+    itemGap: 0,
+    textStyle: { ...style, fontSize, lineHeight },
+    subtextStyle: { ...(title.subtextStyle as Part), ...SUBTITLE },
+  };
+}
+
 function placeLegend({ legend: legends, dataset }: Part, series: Part[], width: number, top: number) {
   // Slices without room for their names need a legend.
   const isCrowded = series.some((one) => isLabelledPie(one) && isCrowdedPie(one, series, width));
@@ -83,6 +105,7 @@ function placeLegend({ legend: legends, dataset }: Part, series: Part[], width: 
     type === 'pie' || type === 'funnel' || type === 'radar' ? listOf(data).map(nameOf) : [nameOf({ name })],
   );
   const names = new Set((Array.isArray(legend?.data) ? legend.data.map(nameOf) : named).filter(Boolean));
+  const captions = isCrowded ? captionsOf(series) : new Map<string, string>();
   const isNameless = names.size === 0 && !dataset;
   if (!legend || legend.show === false || isNameless || (!isCrowded && series.every(isLabelledPie))) {
     return { part: { show: false }, end: top };
@@ -90,7 +113,7 @@ function placeLegend({ legend: legends, dataset }: Part, series: Part[], width: 
   let rows = 1;
   let used = 0;
   for (const name of names) {
-    const entry = estimateTextWidth(name, LEGEND_FONT_SIZE) + LEGEND_MARK;
+    const entry = estimateTextWidth(captions.get(name) ?? name, LEGEND_FONT_SIZE) + LEGEND_MARK;
     if (used > 0 && used + entry > width) {
       rows += 1;
       used = 0;
@@ -107,6 +130,7 @@ function placeLegend({ legend: legends, dataset }: Part, series: Part[], width: 
     padding: 0,
     itemGap: LEGEND_GAP,
     width,
+    formatter: isCrowded ? (name: string) => captions.get(name) ?? name : legend.formatter,
   };
   return { part, end: top + (scrolls ? 1 : rows) * LEGEND_ROW - LEGEND_GAP + GAP };
 }

@@ -35,7 +35,7 @@ export const without = (part: Part, names: string[]): Part =>
 
 export const listOf = (parts: unknown): Part[] => [parts].flat().filter(isRecord);
 export const listOrNone = (list: unknown): unknown[] => (Array.isArray(list) ? list : []);
-const nameOfCategory = (name: unknown): string => String(isRecord(name) ? name.value : name);
+export const nameOfCategory = (name: unknown): string => String(isRecord(name) ? name.value : name);
 
 export const nameOf = (entry: unknown): string => optionalText(isRecord(entry) ? entry.name : entry) ?? '';
 

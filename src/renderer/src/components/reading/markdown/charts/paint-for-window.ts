@@ -1,4 +1,4 @@
-import { isRecord } from '../../../../../../shared/values';
+import { isRecord, textOr } from '../../../../../../shared/values';
 import { channelsOf, type ChartTheme } from '../../../../lib/chart-theme';
 
 /** Components whose colors show data; all others are made of texts, lines and backgrounds. */
@@ -29,21 +29,36 @@ export function paintForWindow(option: object, theme: ChartTheme): object {
       if (name === 'series')
         return [name, Array.isArray(part) ? part.map((one, index) => paintSeries(one, index, theme)) : part];
       if (name === 'visualMap') return [name, paintData(part, 0, theme)];
+      if (name === 'calendar') return [name, [part].flat().map(paintCalendar)];
       if (name === 'graphic') return [name, [part].flat().map((one) => paintGraphic(one, theme))];
       return [name, SHOWS_DATA.has(name) ? part : withoutColors(part)];
     }),
   );
 }
 
+const OUTSIDE = /^(?:top|right|bottom|left|outside|outer)$/;
+
 function paintSeries(series: unknown, index: number, theme: ChartTheme): unknown {
   const painted = paintData(series, index, theme);
-  if (!isRecord(painted) || painted.type === 'line') return painted; // its labels stand on the line
-  // The library outlines labels for a white or a black page. In a treemap they are white on any color.
-  const outline =
-    painted.type === 'treemap'
-      ? { textBorderColor: 'rgba(0, 0, 0, 0.5)', textBorderWidth: 2 }
-      : { textBorderWidth: 0 };
-  return { ...painted, label: { ...outline, ...(painted.label as object) } };
+  if (!isRecord(painted)) return painted;
+  const label = isRecord(painted.label) ? painted.label : {};
+  return { ...painted, label: { ...outlineOf(painted.type, label.position, theme), ...label } };
+}
+
+/** The library outlines labels for a white or a black page. */
+function outlineOf(type: unknown, position: unknown, { textColor, cardBg }: ChartTheme): object {
+  const place = textOr(position, type === 'pie' ? 'outside' : '');
+  if (type === 'treemap') return { textBorderColor: 'rgba(0, 0, 0, 0.5)', textBorderWidth: 2 }; // white on any color
+  if (type === 'tree') return { color: textColor, textBorderColor: cardBg, textBorderWidth: 3 }; // on the branches
+  return (type === 'bar' || type === 'pie') && OUTSIDE.test(place) ? { textBorderColor: 'transparent' } : {};
+}
+
+/** Days without data look like the card. */
+function paintCalendar(calendar: unknown): unknown {
+  const painted = withoutColors(calendar);
+  return isRecord(painted)
+    ? { ...painted, itemStyle: { ...(painted.itemStyle as object), color: 'transparent' } }
+    : painted;
 }
 
 const paintGraphic = (one: unknown, { textColor }: ChartTheme): unknown =>

@@ -6,6 +6,7 @@ import {
   LABEL_FONT_SIZE,
   listOf,
   listOrNone,
+  nameOfCategory,
   type Part,
   PLACE,
   type Room,
@@ -93,10 +94,15 @@ function placeUpright(axis: Part, { width, top, bottom }: Room): Part {
     lineHeight: LABEL_LINE_HEIGHT,
   };
   const widest = widestOf(axis.data);
-  const most = width * 0.38;
-  if (widest <= most) return { ...axis, axisLabel: { ...axisLabel, width: undefined, overflow: 'none' } };
-  const overflow = countLines(widest, most) * LABEL_LINE_HEIGHT <= each ? 'break' : 'truncate';
-  return { ...axis, axisLabel: { ...axisLabel, width: most, overflow } };
+  const shares = [0.38, 0.5].map((share) => width * share);
+  if (widest <= shares[0]!)
+    return { ...axis, axisLabel: { ...axisLabel, width: undefined, overflow: 'none' } };
+  const names = listOrNone(axis.data).map(nameOfCategory);
+  const enough = shares.find((most) =>
+    names.every((name) => countLines(name, LABEL_FONT_SIZE, most) * LABEL_LINE_HEIGHT <= each),
+  );
+  const overflow = enough ? 'break' : 'truncate';
+  return { ...axis, axisLabel: { ...axisLabel, width: enough ?? shares[1], overflow } };
 }
 
 /** The names stand around a radar, those at its sides on one line. */

@@ -1,5 +1,5 @@
-import { isRecord, optionalText } from '../../../../../../shared/values';
-import { CHART_HEIGHT, listOrNone, nameOf, type Part, type Room, widestOf } from './chart-parts';
+import { isRecord, numberOr, optionalText } from '../../../../../../shared/values';
+import { CHART_HEIGHT, listOf, listOrNone, nameOf, type Part, type Room, widestOf } from './chart-parts';
 
 /** Whether each slice has its name beside it, so that a legend would say it twice. */
 export function isLabelledPie({ type, label }: Part): boolean {
@@ -8,26 +8,74 @@ export function isLabelledPie({ type, label }: Part): boolean {
   return show !== false && position !== 'center' && (optionalText(formatter)?.includes('{b}') ?? true);
 }
 
-const LABEL_LINE = 45;
+export const isRing = ({ type, radius }: Part): boolean =>
+  type === 'pie' && Number.parseFloat(String(listOrNone(radius)[0])) > 0;
+
+const LABEL_LINE = 52;
 const LEAST_PIE_RADIUS = 60;
 
-/** How large a pie can be between the names of its slices. */
-function radiusBetweenNames({ data, label }: Part, width: number): number {
-  const around = isRecord(label) ? (optionalText(label.formatter) ?? '').replace('{b}', '') : '';
-  const names = listOrNone(data).map((slice) => nameOf(slice) + around);
-  return width / 2 - widestOf(names) - LABEL_LINE;
+const RICH_TEXT = /\{\w+\|((?:\{\w\}|[^{}])*)\}/g;
+
+/** The text beside a slice, with "{b}" for its name; styles within it are left out. */
+const templateOf = ({ label }: Part): string =>
+  ((isRecord(label) && optionalText(label.formatter)) || '{b}').replace(RICH_TEXT, '$1');
+
+/** The text of each slice, or only the numbers in it. */
+function textsOf(pie: Part, template = templateOf(pie)): { name: string; text: string }[] {
+  const slices = listOf(pie.data);
+  const sum = slices.reduce((total, { value }) => total + numberOr(value, 0), 0);
+  return slices.map((slice) => {
+    const name = nameOf(slice);
+    const value = numberOr(slice.value, 0);
+    const values = {
+      a: nameOf(pie),
+      b: name,
+      c: String(value),
+      d: String(+((100 * value) / sum).toFixed(2)),
+    };
+    const text = template.replace(/\{([abcd])\}/g, (_, key: keyof typeof values) => values[key]);
+    return { name, text };
+  });
 }
 
-/** Whether the names have no room beside the pie, because the chart is narrow or another pie is there. */
-export const isCrowdedPie = (pie: Part, series: Part[], width: number): boolean =>
-  radiusBetweenNames(pie, width) < LEAST_PIE_RADIUS ||
-  new Set(series.map(({ center }) => JSON.stringify(center))).size > 1;
+/** How large a pie can be between the texts of its slices. */
+const radiusBetweenTexts = (pie: Part, width: number): number =>
+  width / 2 - widestOf(textsOf(pie).flatMap(({ text }) => text.split('\n'))) - LABEL_LINE;
+
+const DEFAULT_RADIUS = '75%';
+
+/** Several pies keep the size that they have. */
+function leastRadius({ radius }: Part, isAlone: boolean): number {
+  if (isAlone) return LEAST_PIE_RADIUS;
+  const outer: unknown = [radius ?? DEFAULT_RADIUS].flat().at(-1);
+  return typeof outer === 'string' ? (Number.parseFloat(outer) / 200) * CHART_HEIGHT : numberOr(outer, 0);
+}
+
+/** Whether the names have no room beside the pie, because the chart is narrow or other pies are there. */
+export function isCrowdedPie(pie: Part, series: Part[], width: number): boolean {
+  const places = new Set(series.map(({ center }) => JSON.stringify(center))).size;
+  const columns = new Set(series.map(({ center }) => String(listOrNone(center)[0]))).size;
+  return places > columns || radiusBetweenTexts(pie, width / columns) < leastRadius(pie, places === 1);
+}
+
+/** The names of slices for a legend, with the numbers that have no room beside the pies. */
+export function captionsOf(pies: Part[]): Map<string, string> {
+  const captions = new Map<string, string>();
+  for (const pie of pies) {
+    for (const { name, text } of textsOf(pie, templateOf(pie).replace(/\{b\}[\s:：,，]*/, ''))) {
+      const before = captions.get(name);
+      const numbers = text.replace(/\s+/g, ' ').trim();
+      captions.set(name, [before ?? name, numbers].filter(Boolean).join(before ? ' · ' : ' '));
+    }
+  }
+  return captions;
+}
 
 /** Makes a pie as large as its names allow; a ring stays as thick as it was. */
 export function placePie(pie: Part, series: Part[], { width, top, bottom }: Room): Part {
   const { show, position } = isRecord(pie.label) ? pie.label : {};
   const isInside = show === false || position === 'center' || position === 'inside' || position === 'inner';
-  const isCrowded = !isInside && isCrowdedPie(pie, series, width);
+  const isCrowded = isLabelledPie(pie) && !isInside && isCrowdedPie(pie, series, width);
   const isNamed = show !== false && !isCrowded;
   const names = {
     label: { ...(pie.label as Part), show: isNamed },
@@ -35,7 +83,7 @@ export function placePie(pie: Part, series: Part[], { width, top, bottom }: Room
   };
   if (series.length > 1) return names;
   const most = Math.min(width, CHART_HEIGHT - top - bottom) / 2;
-  const outer = isInside || isCrowded ? 0.94 * most : Math.min(0.76 * most, radiusBetweenNames(pie, width));
+  const outer = isInside || isCrowded ? 0.94 * most : Math.min(0.76 * most, radiusBetweenTexts(pie, width));
   const [innerBefore, outerBefore] = listOrNone(pie.radius).map((part) => Number.parseFloat(String(part)));
   const inner = innerBefore && outerBefore ? (innerBefore / outerBefore) * outer : 0;
   return { ...names, center: ['50%', '50%'], radius: [inner, outer] };

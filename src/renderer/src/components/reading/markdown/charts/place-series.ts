@@ -1,3 +1,4 @@
+import { isRecord } from '../../../../../../shared/values';
 import {
   CHART_HEIGHT,
   circle,
@@ -48,7 +49,7 @@ export function placeSeries(series: Part[], room: Room): Part[] {
               label: { ...(one.label as Part), width: nameWidth, overflow: 'break' },
             };
       case 'tree':
-        return { ...without(one, ['top', 'bottom', 'height']), top: box.top + GAP, bottom: box.bottom + GAP };
+        return placeTree(one, room);
       case 'graph':
         return one.coordinateSystem ? one : { ...without(one, PLACE), ...box, left: 40, right: 40 };
       case 'sunburst':
@@ -59,6 +60,26 @@ export function placeSeries(series: Part[], room: Room): Part[] {
         return { labelLayout: { hideOverlap: true }, ...one };
     }
   });
+}
+
+const leavesOf = (nodes: unknown): Part[] =>
+  listOf(nodes).flatMap((node) => (listOf(node.children).length > 0 ? leavesOf(node.children) : [node]));
+
+/** A tree grows from left to right, between the name of its root and those of its leaves. */
+function placeTree(tree: Part, { top, bottom }: Room): Part {
+  const height = { top: top + GAP, bottom: bottom + GAP };
+  if (tree.layout === 'radial' || (tree.orient && tree.orient !== 'LR'))
+    return { ...without(tree, ['top', 'bottom', 'height']), ...height };
+  const leaves = isRecord(tree.leaves) ? tree.leaves : {};
+  const before = { position: 'left', align: 'right', verticalAlign: 'middle' };
+  return {
+    ...without(tree, PLACE),
+    ...height,
+    left: widestOf(listOf(tree.data).map(nameOf)) + 2 * GAP,
+    right: widestOf(leavesOf(tree.data).map(nameOf)) + 2 * GAP,
+    label: { ...(tree.label as Part), ...before },
+    leaves: { ...leaves, label: { ...(leaves.label as Part), ...before, position: 'right', align: 'left' } },
+  };
 }
 
 /** The arc of a gauge is open below, so its middle lies low. */

@@ -6,6 +6,20 @@ export function estimateTextWidth(text: string, fontSize: number): number {
   return (wide + (text.length - wide) * 0.6) * fontSize;
 }
 
-/** Lines end at words, so they need more room than their letters. */
-export const countLines = (textWidth: number, width: number): number =>
-  textWidth * 1.1 <= width ? 1 : Math.ceil((1.3 * textWidth) / width);
+const WORD = /[\u2e80-\uffdc]|[^\s\u2e80-\uffdc]+|\s+/g;
+
+/** How many lines a text takes. They end at words, or between ideographs. */
+export function countLines(text: string, fontSize: number, width: number): number {
+  let lines = 1;
+  let used = 0;
+  for (const word of text.match(WORD) ?? []) {
+    const wordWidth = estimateTextWidth(word, fontSize);
+    if (used > 0 && used + wordWidth > width && word.trim()) {
+      lines += 1;
+      used = 0;
+    }
+    lines += Math.floor(wordWidth / width); // a longer word is broken
+    used += wordWidth % width;
+  }
+  return lines;
+}
