@@ -260,8 +260,8 @@ test('the question of a sub-agent can still be answered after a look at another 
   await chat.shows('Let somebody shop', /It is here/);
 });
 
-test('the tabs of sub-agents say what each does, and their sheet stays closed for the rest of the batch', async () => {
-  const places = ['Faro', 'Lagos', 'Olhão', 'Sagres', 'Silves', 'Tavira'];
+test('the tabs of sub-agents say what each does, and the one that is read stays, as does a closed sheet', async () => {
+  const places = ['Faro', 'Lagos', 'Olhão', 'Sagres', 'Silves', 'Tavira', 'Évora'];
   const tasks = places.map((place) => ({
     description: `Hotels ${place}`,
     prompt: `Look for hotels: ${place}`,
@@ -276,10 +276,16 @@ test('the tabs of sub-agents say what each does, and their sheet stays closed fo
   await expect.poll(() => finish.size).toBe(5);
   const tabs = () => chat.page.$$eval('[role=tab]', (all) => all.map((tab) => tab.textContent).slice(-5));
   await expect.poll(tabs).toEqual(places.slice(0, 5).map((place) => `Hotels ${place}`));
+  await chat.page.locator('[role=tab]::-p-text(Hotels Lagos)').click();
+  finish.get('Look for hotels: Faro')?.();
+  await chat.sees('Hotels Tavira');
+  expect(await chat.page.$eval('[role=tab][aria-selected=true]', (tab) => tab.textContent)).toBe(
+    'Hotels Lagos',
+  );
   await chat.press('Escape');
   await chat.page.waitForSelector('[role=dialog]', { hidden: true });
-  finish.get('Look for hotels: Faro')?.();
-  await expect.poll(() => finish.size).toBe(6);
+  finish.get('Look for hotels: Lagos')?.();
+  await expect.poll(() => finish.size).toBe(7);
   expect(await chat.page.$('[role=dialog]')).toBeNull();
   for (const end of finish.values()) end();
   await chat.shows('Where shall we sleep?', /Go to Faro/);

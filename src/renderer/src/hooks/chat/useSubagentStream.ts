@@ -49,16 +49,23 @@ const NONE: SubagentStream = {
 /** Changes with every chunk of a sub-agent's text, so use it only in components that show it. */
 export const useSubagentStream = create<SubagentStream>(() => NONE);
 
-export const openSubagent = (id: string): void =>
+export function openSubagent(id: string): void {
+  keepView(id);
   useSubagentStream.setState({ activeSubagentId: id, hasOpenedItself: false });
+}
 export function closeSubagent(): void {
-  const { activeSubagentId, subagents } = useSubagentStream.getState();
-  const shown = subagents.get(activeSubagentId ?? '');
-  if (shown) closedCalls.add(shown.toolCallId);
+  keepView(useSubagentStream.getState().activeSubagentId);
   useSubagentStream.setState({ activeSubagentId: null });
 }
-/** Tool calls whose sub-agents the person does not want to see: the next one of the batch must not open the sheet again. */
-const closedCalls = new Set<string>();
+/**
+ * Tool calls whose sub-agents the person has closed, or of which they have chosen one to read: the next one of the batch must
+ * not come in its place.
+ */
+const keptViews = new Set<string>();
+function keepView(id: string | null): void {
+  const shown = getSubagent(id ?? '');
+  if (shown) keptViews.add(shown.toolCallId);
+}
 export const getSubagent = (id: string): SubagentRun | undefined =>
   useSubagentStream.getState().subagents.get(id);
 
@@ -81,7 +88,7 @@ export function followSubagents(): () => void {
   const subscriptions = [
     api.onSubagentStart(({ subagentId: id, startedAt: startTime = Date.now(), ...start }) => {
       put({ id, ...start, status: 'running', parts: [], turns: 0, toolCalls: 0, startTime });
-      if (!isOnScreen(start.toolCallId) || closedCalls.has(start.toolCallId) || isWriting()) return;
+      if (!isOnScreen(start.toolCallId) || keptViews.has(start.toolCallId) || isWriting()) return;
       useSubagentStream.setState({ activeSubagentId: id, hasOpenedItself: true });
     }),
     api.onSubagentProgress((latest) => {
@@ -117,7 +124,7 @@ export function followSubagents(): () => void {
   return () => {
     for (const unsubscribe of subscriptions) unsubscribe();
     useSubagentStream.setState(NONE);
-    closedCalls.clear();
+    keptViews.clear();
   };
 }
 
