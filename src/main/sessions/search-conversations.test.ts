@@ -63,6 +63,7 @@ test('words that stand nowhere together are found in one title or message', asyn
     ['Oldest garden', [{ role: 'user', excerpt: 'garden two', messageId }]],
   ]);
   expect((await searchConversations('garden oldest'))[0]?.matches[0]?.role).toBe('title');
+  expect((await searchConversations('middle ')).map(({ title }) => title)).toEqual(['Middle']); // more is to come
   expect(await searchConversations('0123456789 lantern')).toEqual([]); // in two messages
 });
 

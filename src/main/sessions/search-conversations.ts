@@ -33,7 +33,7 @@ export async function searchConversations(query: string, limit = 20): Promise<Co
   const isOutdated = () => search !== newestSearch;
   const sessions = await summarizeSessions();
   const found = await searchSessions(sessions, [text], limit, isOutdated);
-  return found.length > 0 || words.length === 1 ? found : searchSessions(sessions, words, limit, isOutdated);
+  return found.length > 0 || text === words[0] ? found : searchSessions(sessions, words, limit, isOutdated);
 }
 
 /** Finds the conversations in which a title or a message holds all of these texts. */
