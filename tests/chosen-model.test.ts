@@ -50,6 +50,24 @@ test('the model that was chosen for a message is still there after another view,
   await expect.poll(selected).toBe('Played Large');
 });
 
+test('a message that is sent right after a reload goes to its conversation and model', async () => {
+  await chat.click('Read my diary');
+  await choose('Played Large', 'Played Small');
+  await chat.send('And the letters');
+  await chat.shows(/diary/, /./, 'And the letters', /./);
+  await chat.type('And the poems');
+  const { identifier } = await chat.page.evaluateOnNewDocument(`(function pressEnter() {
+    const editor = document.querySelector('[role=textbox]');
+    if (!editor?.textContent) return setTimeout(pressEnter);
+    editor.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }));
+  })()`);
+  await reload();
+  await chat.page.removeScriptToEvaluateOnNewDocument(identifier);
+  await chat.shows(/diary/, /./, 'And the letters', /./, 'And the poems', /./);
+  expect(asked('And the poems')).toBe('played-small');
+  await chat.click('New conversation');
+});
+
 test('a queued message goes to the model that is chosen for its conversation when it leaves, as its record is then', async () => {
   let answer = () => {};
   const answered = new Promise<void>((resolve) => (answer = resolve));

@@ -8,7 +8,12 @@ import { getModelChoice } from '../useSelectedModel';
 import { answerQuestion } from './answer-question';
 import { type ActiveCanvas, changeConversation, getShownId } from './open-conversations';
 import { type Attached, sendMessage, type SendingOptions } from './send-message';
-import { newConversation, openLastConversation, switchConversation } from './switch-conversation';
+import {
+  newConversation,
+  openLastConversation,
+  switchConversation,
+  whenReopened,
+} from './switch-conversation';
 import * as preview from './useFilePreviewState';
 import * as subagents from './useSubagentStream';
 
@@ -38,8 +43,11 @@ export function createChatOperations(aiService: AIService, onSkillChange: (id: s
   };
 
   return {
-    sendMessage: (text: string, attached: Attached = {}) =>
-      sendMessage(sendingOptions(), { text, ...attached }),
+    sendMessage: async (text: string, attached: Attached = {}) => {
+      const reopened = whenReopened();
+      if (reopened) await reopened; // otherwise it is sent in the key event itself
+      return sendMessage(sendingOptions(), { text, ...attached });
+    },
     sendScenarioPrompt: (prompt: string, label: string) =>
       sendMessage(sendingOptions(), { text: prompt, label }),
     /** Queues a message behind the running answer of its conversation. */

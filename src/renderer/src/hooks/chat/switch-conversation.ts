@@ -61,6 +61,7 @@ export function forgetFolder(folderId: string): void {
 /** Closes the conversation on screen. Its running answer continues. */
 export function leaveConversation(): void {
   latestSwitch++;
+  reopening = undefined;
   draft = { folderId: null };
   showConversation(null);
   useTokenStore.getState().reset();
@@ -140,8 +141,18 @@ function findShown(messages: ChatMessage[], found: FoundText): FoundText | undef
   return shown && { ...found, messageId: shown.id };
 }
 
+let reopening: Promise<void> | undefined;
+
+/** A message that is sent before the last conversation is on screen again belongs to it. */
+export const whenReopened = (): Promise<void> | undefined => (getShownId() === null ? reopening : undefined);
+
+export function openLastConversation(): Promise<void> {
+  reopening = reopenConversation();
+  return reopening;
+}
+
 /** One that is not there is still remembered: its vault may have been renamed, or not be the open one. */
-export async function openLastConversation(): Promise<void> {
+async function reopenConversation(): Promise<void> {
   const id = readLastActiveConversationId();
   if (id) await switchConversation(id).catch(() => {});
   if (getShownId() === null) showModelChoice(null);

@@ -50,12 +50,12 @@ test('the chat opens with the last conversation, and an answer goes on while ano
   expect(again.result.current).toMatchObject({ status: 'ready' });
 });
 
-test('a message sent before the last conversation has come up begins a new one', async () => {
+test('a message sent before the last conversation has come up goes to it', async () => {
   const panel = openPanel();
   act(() => void panel.result.current.sendMessage('Quick'));
   await settled();
-  expect(bridge.textsOf('a')).toEqual(['One', 'Two']);
-  expect(bridge.textsOf(panel.result.current.conversationId ?? '')).toEqual(['Quick']);
+  expect(panel.result.current.conversationId).toBe('a');
+  expect(bridge.textsOf('a')).toEqual(['One', 'Two', 'Quick']);
 });
 
 test('sizes and sub-agents of other conversations leave the screen alone', async () => {
