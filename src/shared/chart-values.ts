@@ -99,13 +99,17 @@ const findInTree = (items: unknown, name: string): Unreadable | undefined =>
     return check(item.value, 'number', `${place}.value`) ?? findInTree(item.children, `${place}.children`);
   });
 
+const HAS_NAMED_ROWS = /^(?:line|bar|pictorialBar|pie|funnel)$/;
+
 /** A table has names or dates in its first column, and then a column of numbers for each series. */
 function findInDataset(option: Part): Unreadable | undefined {
   const { dataset } = option;
   const series = listOf(option.series).filter(isRecord);
-  const isPlain = series.every((one) => !one.data && !one.encode && !one.seriesLayoutBy);
+  const isPlain = series.every(
+    (one) => HAS_NAMED_ROWS.test(textOr(one.type, '')) && !one.data && !one.encode && !one.seriesLayoutBy,
+  );
   if (!isRecord(dataset) || dataset.dimensions || !isPlain || !series[0]) return undefined;
-  const [x = 'any', y = 'any'] = kindsOf(series[0], option).list;
+  const [x = 'any', y = 'any'] = option.xAxis ? kindsOf(series[0], option).list : [];
   const kinds: Kind[] = [y === 'any' ? 'any' : x, ...series.map((): Kind => 'number')];
   return firstOf(listOf(dataset.source), (row, index) => {
     const name = `dataset.source[${index}]`;

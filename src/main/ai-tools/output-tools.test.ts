@@ -68,7 +68,15 @@ test.each([
 test.each([
   { xAxis: {}, yAxis: [{}], series: [{ type: 'bar', data: [1] }] },
   { dataset: { source: [[1]] }, xAxis: {}, yAxis: {}, series: [{ type: 'bar' }, { type: 'line' }] },
-  { dataset: { source: [[1]] }, series: [{ type: 'pie' }] },
+  {
+    dataset: {
+      source: [
+        ['for', 'euros'],
+        ['Rent', 980],
+      ],
+    },
+    series: [{ type: 'pie' }],
+  },
   {
     polar: {},
     angleAxis: {},

@@ -11,11 +11,11 @@ function copy(html: string, selected: string): string | undefined {
   return copySelection();
 }
 
-function copySelection(): string | undefined {
+function copySelection(type = 'text/html'): string | undefined {
   const copied = new Map<string, string>();
-  const clipboardData = { setData: (type: string, data: string) => copied.set(type, data) };
+  const clipboardData = { setData: (kind: string, data: string) => copied.set(kind, data) };
   document.dispatchEvent(Object.assign(new Event('copy', { cancelable: true }), { clipboardData }));
-  return copied.get('text/html');
+  return copied.get(type);
 }
 
 function* textsOf(element: Element): Generator<Node> {
@@ -64,6 +64,16 @@ test.each([
   const lastText = [...textsOf(document.querySelector(last)!)].at(-1)!;
   getSelection()?.setBaseAndExtent(start!, 0, lastText, lastText.textContent!.length);
   expect(copySelection()).toBe(copied);
+});
+
+test('steps keep their numbers in plain text, and the page stays as it was', () => {
+  document.body.innerHTML = `<div class="reading">${steps}</div>`;
+  const before = document.body.innerHTML;
+  const [, water, wait] = textsOf(document.body);
+  getSelection()?.setBaseAndExtent(water!, 0, wait!, 4);
+  expect(copySelection('text/plain')).toBe('2. Water3. Wait'); // a real page has lines
+  expect(document.body.innerHTML).toBe(before);
+  expect(String(getSelection())).toBe('WaterWait');
 });
 
 test('other text is copied as the browser does it', () => {

@@ -19,7 +19,7 @@ export function copyWithoutStyles(): void {
     const around = place instanceof Element ? place : place.parentElement;
     if (!around?.closest('.reading') && !around?.querySelector('.reading')) return;
     event.clipboardData?.setData('text/html', toPlainHtml(range, around));
-    event.clipboardData?.setData('text/plain', String(selection));
+    event.clipboardData?.setData('text/plain', toPlainText(selection, range, around));
     event.preventDefault();
   });
 }
@@ -50,13 +50,35 @@ function toPlainHtml(range: Range, around: Element): string {
   return copy.innerHTML;
 }
 
+const numberOf = (item: Element, { start, children }: HTMLOListElement): number =>
+  start + [...children].indexOf(item);
+
+/** The browser writes steps without their numbers, so these are in the text while it is read. */
+function toPlainText(selection: Selection, range: Range, around: Element): string {
+  const numbers = [...around.querySelectorAll('ol > li')]
+    .filter((item) => range.intersectsNode(item))
+    .map((item) => {
+      const number = new Text(`${numberOf(item, item.parentElement as HTMLOListElement)}. `);
+      (item.querySelector(':scope > p') ?? item).prepend(number);
+      return number;
+    });
+  const { startContainer: start } = range;
+  const firstItem = (start instanceof Element ? start : start.parentElement)?.closest('li');
+  const first = numbers.find(
+    (number) => number.parentElement?.closest('li') === firstItem && range.comparePoint(number, 0) < 0,
+  );
+  const text = (first?.data ?? '') + String(selection);
+  numbers.forEach((number) => number.remove());
+  return text;
+}
+
 /** The first of the copied steps keeps its number when the steps before it are not selected. */
 function keepNumbers({ startContainer, commonAncestorContainer }: Range, copy: Element): void {
   const starts: number[] = [];
   let item = startContainer instanceof Element ? startContainer : startContainer.parentElement;
   for (; item && item !== commonAncestorContainer; item = item.parentElement) {
     const list = item.parentElement;
-    if (list instanceof HTMLOListElement) starts.unshift(list.start + [...list.children].indexOf(item));
+    if (list instanceof HTMLOListElement) starts.unshift(numberOf(item, list));
   }
   const lists = copy.querySelectorAll('ol');
   starts.forEach((start, depth) => start > 1 && lists[depth]?.setAttribute('start', String(start)));
