@@ -183,16 +183,22 @@ test('a clock that is hours ahead after the start does not leave out the run of 
   expect(runs).toEqual([9 * HOUR]);
 });
 
-test('a clock that was days behind makes no job run a second time, nor look missed', async () => {
-  store(dailyAt9, { nextRunAt: 5 * DAY + 9 * HOUR, lastRunAt: MIDNIGHT + 4 * DAY + 9 * HOUR });
-  setClock(DAY + HOUR);
-  const { runs, service, dueIn } = start();
-  await pass(MIN);
-  setClock(4 * DAY + 10 * HOUR);
-  await pass(MIN);
-  expect([runs, service.getJob('job')?.missedAt]).toEqual([[], undefined]);
-  expect(dueIn()).toBe(23 * HOUR - MIN);
-});
+test.each([
+  ['has run', { lastRunAt: MIDNIGHT + 4 * DAY + 9 * HOUR }],
+  ['is new', { createdAt: MIDNIGHT + 4 * DAY + 9.5 * HOUR }],
+])(
+  'a clock that was days behind lets no job that %s run once more, nor look missed',
+  async (_case, times) => {
+    store(dailyAt9, { nextRunAt: 5 * DAY + 9 * HOUR, ...times });
+    setClock(DAY + HOUR);
+    const { runs, service, dueIn } = start();
+    await pass(MIN);
+    setClock(4 * DAY + 10 * HOUR);
+    await pass(MIN);
+    expect([runs, service.getJob('job')?.missedAt]).toEqual([[], undefined]);
+    expect(dueIn()).toBe(23 * HOUR - MIN);
+  },
+);
 
 test('a new schedule makes a job active again that was over or missed', async () => {
   store(at(-3 * HOUR), { nextRunAt: -3 * HOUR });

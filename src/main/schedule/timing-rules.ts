@@ -52,17 +52,17 @@ export const shouldSkipMissed = (now: number, nextRunAt: number, grace: number):
   now - nextRunAt > grace;
 
 /**
- * Whether a job has run after its due time, which has passed. So it is when the clock was days behind, and the job waited
- * for a time that was over. A run in the future was one while the clock was ahead.
+ * Whether a job has run, or was only created, after its due time, which has passed. So it is when the clock was days behind,
+ * and the job waited for a time that was over. A run in the future was one while the clock was ahead.
  */
 export const hasRunSince = (
   now: number,
-  { nextRunAt = Infinity, lastRunAt = -Infinity }: ScheduleJob,
+  { nextRunAt = Infinity, createdAt, lastRunAt = createdAt }: ScheduleJob,
 ): boolean => nextRunAt <= lastRunAt && lastRunAt <= now;
 
 /** Whether a job has to run now, on time or to catch up. */
 export function isDue(now: number, job: ScheduleJob): boolean {
-  const { schedule, startAt, nextRunAt = Infinity, lastRunAt = 0 } = job;
+  const { schedule, startAt, nextRunAt = Infinity, createdAt, lastRunAt = createdAt } = job;
   if (nextRunAt > now) return false;
   const grace = graceMsFor(schedule);
   const hasRun = hasRunSince(now, job);
