@@ -55,7 +55,7 @@ export function patternOf({ kind, text }: Token, isFirst: boolean, tabWidth: num
     case 'rule':
       return text.replace(/-+/, '-+');
     case 'cell':
-      return PIECES.cell;
+      return `${PIECES.cell}(?![ \\t])`; // or each empty cell would double the time of a search that fails
     case 'end':
       return `(?:${text}(?=\\S)|${PADDING}(?=\\r?\\n|$))`;
     case 'blanks':

@@ -54,3 +54,10 @@ test('a text that nearly stands at very many places holds nothing up', () => {
   expect(replaceAlike('it’s a \n'.repeat(100_000), `${"it's a ".repeat(600)}`, 'x')).toBeUndefined();
   expect(performance.now() - startedAt).toBeLessThan(5000);
 });
+
+test('the empty cells of a table hold nothing up', () => {
+  const table = (mark: string) => `| Tea |${'  |'.repeat(18)} ${mark} |\n`;
+  const startedAt = performance.now();
+  expect(replaceAlike(table('✓'), table('✗'), table('–'))).toBeUndefined();
+  expect(performance.now() - startedAt).toBeLessThan(500);
+});
