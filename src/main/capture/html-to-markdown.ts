@@ -15,7 +15,7 @@ converter.addRule('code', {
   replacement(_content, pre) {
     const names = [pre, pre.querySelector('code'), pre.parentElement].map((element) => element?.className);
     const language = /\b(?:lang|language|highlight-source)-([\w+#-]+)/.exec(names.join(' '))?.[1] ?? '';
-    const code = (pre.textContent ?? '').replace(/^\n|\s+$/g, '');
+    const code = (pre.textContent ?? '').replace(/^\n/, '').trimEnd();
     const longest = Math.max(2, ...Array.from(code.matchAll(/^`{3,}/gm), ([fence]) => fence.length));
     const fence = '`'.repeat(longest + 1);
     return `\n\n${fence}${language}\n${code}\n${fence}\n\n`;

@@ -75,6 +75,6 @@ function stands(text: string, texts: readonly string[]): boolean {
 /** The letters and digits alone: tool results are JSON, with other quotes and line ends, and a model may set other blanks. */
 const bare = (text: string): string =>
   text
-    .replace(/\\+u([\da-f]{4})/gi, (_, code: string) => String.fromCharCode(parseInt(code, 16)))
-    .replace(/\\+[bfnrt]/g, ' ')
+    .replace(/(?<!\\)\\+u([\da-f]{4})/gi, (_, code: string) => String.fromCharCode(parseInt(code, 16)))
+    .replace(/(?<!\\)\\+[bfnrt]/g, ' ')
     .replace(/[^\p{L}\p{N}]+/gu, '');
