@@ -97,24 +97,48 @@ function fitCard(head: string): string {
     : head;
 }
 
+/** In pixels; a Gantt chart is drawn anew when the width of its place has changed by more. */
+const WIDTH_STEP = 80;
+
+/** The width after a change, or 0. Other diagrams do not depend on it, but the words of a Gantt chart would shrink. */
+function useChangedWidth(place: RefObject<HTMLElement | null>, isGantt: boolean): number {
+  const [width, setWidth] = useState(0);
+  useEffect(() => {
+    const element = place.current;
+    if (!element || !isGantt) return;
+    let before = element.clientWidth;
+    const resizing = new ResizeObserver(() => {
+      const { clientWidth } = element; // 0 where it is hidden
+      if (clientWidth === 0 || Math.abs(clientWidth - before) < WIDTH_STEP) return;
+      before = clientWidth;
+      setWidth(clientWidth);
+    });
+    resizing.observe(element);
+    return () => resizing.disconnect();
+  }, [place, isGantt]);
+  return width;
+}
+
 function useDrawing(code: string, place: RefObject<HTMLElement | null>): Drawing {
   const id = `mermaid_${useId().replaceAll(':', '_')}`;
   const isGrowing = useIsGrowing();
   const theme = useChartTheme();
   const [drawing, setDrawing] = useState<Drawing>({});
+  const changedWidth = useChangedWidth(place, /^\s*gantt\b/m.test(code));
 
   useEffect(() => {
     if (isGrowing) return;
     let current = true;
+    const width = changedWidth || (place.current?.clientWidth ?? 0);
     const show = (next: Drawing) => current && setDrawing(next);
-    drawDiagram(`${id}_${Date.now()}`, code, theme, (place.current?.clientWidth ?? 0) - CARD_PADDING).then(
+    drawDiagram(`${id}_${Date.now()}`, code, theme, width - CARD_PADDING).then(
       (svg) => show({ svg: svg.replace(/<svg[^>]*>/, (head) => fitCard(readable(head))) }),
       (error) => show({ error: error instanceof Error ? error.message : '' }),
     );
     return () => {
       current = false;
-      setDrawing({});
     };
-  }, [id, code, theme, isGrowing, place]);
+  }, [id, code, theme, isGrowing, place, changedWidth]);
+  useEffect(() => () => setDrawing({}), [code, theme, isGrowing]);
   return drawing;
 }

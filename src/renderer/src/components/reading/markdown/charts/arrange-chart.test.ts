@@ -62,6 +62,7 @@ test.each([
   ['all months are named, aslant where they are long', 500, 'January', 12, { rotate: 35, interval: 0 }],
   ['short ones stand straight', 500, 'Jan', 12, { rotate: 0, interval: 0 }],
   ['only some of many days are named', 500, '2026-01-31', 60, { rotate: 0, interval: 'auto' }],
+  ['also in a wide chart', 800, '2026-01-31', 31, { rotate: 0, interval: 'auto' }],
 ])('%s', (_, width, name, count, axisLabel) => {
   const data = Array.from({ length: count }, () => name);
   const option = { xAxis: { data }, yAxis: {}, series: [bars] };

@@ -67,6 +67,10 @@ function widestNumber(series: Part[]): number {
   return estimateTextWidth(Math.round(largest).toLocaleString('en'), LABEL_FONT_SIZE);
 }
 
+/** Of the days of a month some tell the others. */
+const isLongSequence = (names: unknown): boolean =>
+  listOrNone(names).length > 12 && listOrNone(names).every((name) => /\d/.test(nameOfCategory(name)));
+
 /** A horizontal axis: all of a dozen months are named, if need be aslant. */
 function placeAcross(axis: Part, width: number): Part {
   const count = listOrNone(axis.data).length;
@@ -74,9 +78,10 @@ function placeAcross(axis: Part, width: number): Part {
   const named = axis.name ? { nameLocation: 'middle', nameGap: 10 } : {};
   if (!isCategory(axis) || count === 0) return { ...axis, ...named, axisLabel: label };
   const each = (width - 40) / count;
-  const isFew = each > LABEL_FONT_SIZE;
+  const isTight = widestOf(axis.data) + 6 > each;
+  const isFew = each > LABEL_FONT_SIZE && !(isTight && isLongSequence(axis.data));
   const aslant = each > 1.8 * LABEL_FONT_SIZE ? 35 : 90;
-  const rotate = isFew && widestOf(axis.data) + 6 > each ? aslant : 0;
+  const rotate = isFew && isTight ? aslant : 0;
   const axisLabel = { ...label, rotate, interval: isFew ? 0 : 'auto', hideOverlap: !isFew };
   return { ...axis, ...named, axisLabel };
 }
