@@ -12,17 +12,17 @@ import {
 } from '../canvas/canvas-service';
 import { callingSession, callingSubagent } from './calling-session';
 import { defineTool } from './define-tool';
-import { seenFiles, type SubagentMemory } from './seen-files';
+import { seenFiles } from './seen-files';
 
 const identifierOf = Type.String({ description: 'Canvas identifier' });
-/** Which sub-agent has made a canvas. All others are of the agents of the conversations themselves. */
-const makers = new Map<string, SubagentMemory | undefined>();
+/** Which sub-agent has made a canvas, by its id. All others are of the agents of the conversations themselves. */
+const makers = new Map<string, symbol>();
 const isOwn = ({ id, meta }: CanvasRecord): boolean => {
   const session = callingSession();
   const isOfConversation =
     meta.conversationId === (session?.getSessionId() ?? 'unknown') ||
     (meta.conversationId === 'unknown' && session?.hasMadeCanvas(id)); // as other programs store it
-  return Boolean(isOfConversation) && makers.get(id) === callingSubagent();
+  return Boolean(isOfConversation) && makers.get(id) === callingSubagent()?.id;
 };
 /** The canvas that a call means. */
 export const canvasMeant = (identifier: string) =>
@@ -50,7 +50,9 @@ export const createCanvasTool = defineTool({
   async run(params) {
     const conversationId = callingSession()?.getSessionId();
     const { id, meta } = await createCanvas({ ...params, conversationId }, isOwn);
-    makers.set(id, callingSubagent());
+    const maker = callingSubagent();
+    if (maker) makers.set(id, maker.id);
+    else makers.delete(id);
     const isOther = params.identifier && params.identifier !== id;
     const hint = `The identifier "${params.identifier}" belongs to another canvas. This one is "${id}".`;
     return { canvasId: id, identifier: id, title: meta.title, ...(isOther && { hint }) };

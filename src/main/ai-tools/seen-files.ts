@@ -40,6 +40,7 @@ const GONE = '';
 
 /** A sub-agent sees nothing of what the conversation above it and the others beside it have read or written. */
 export class SubagentMemory implements SeenDigests {
+  readonly id = Symbol('sub-agent');
   private readonly startedAt = Date.now();
   private readonly digests: [path: string, digest: string][] = [];
   getSeenDigest = (path: string) => this.digests.findLast(([file]) => file === path)?.[1];

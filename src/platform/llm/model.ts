@@ -44,4 +44,4 @@ export const endpointOf = ({ baseUrl }: ModelRecord): string =>
 
 /** Whether an answer is from this model, and from this service. */
 export const isAnswerOf = (model: ModelRecord, answer: AssistantMessage): boolean =>
-  answer.model === model.id && (answer.endpoint ?? endpointOf(model)) === endpointOf(model);
+  answer.model === model.id && (answer.endpoint === undefined || answer.endpoint === endpointOf(model));
