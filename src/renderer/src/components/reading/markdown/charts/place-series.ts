@@ -67,14 +67,17 @@ const leavesOf = (nodes: unknown): Part[] =>
 
 /** A tree grows from left to right, between the name of its root and those of its leaves. */
 function placeTree(tree: Part, { top, bottom }: Room): Part {
-  const height = { top: top + GAP, bottom: bottom + GAP };
-  if (tree.layout === 'radial' || (tree.orient && tree.orient !== 'LR'))
+  if (tree.layout === 'radial' || (tree.orient && tree.orient !== 'LR')) {
+    const nameHeight = 3 * GAP; // above the root or below the leaves
+    const height = { top: top + nameHeight, bottom: bottom + nameHeight };
     return { ...without(tree, ['top', 'bottom', 'height']), ...height };
+  }
   const leaves = isRecord(tree.leaves) ? tree.leaves : {};
   const before = { position: 'left', align: 'right', verticalAlign: 'middle' };
   return {
     ...without(tree, PLACE),
-    ...height,
+    top: top + GAP,
+    bottom: bottom + GAP,
     left: widestOf(listOf(tree.data).map(nameOf)) + 2 * GAP,
     right: widestOf(leavesOf(tree.data).map(nameOf)) + 2 * GAP,
     label: { ...(tree.label as Part), ...before },
