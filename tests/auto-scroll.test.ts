@@ -18,8 +18,12 @@ const look = () =>
 const atEnd = () => expect.poll(look).toMatchObject({ toEnd: 0 });
 const countsBubbles = (count: number) =>
   expect.poll(() => chat.page.$$eval('[data-message-id]', ({ length }) => length)).toBe(count);
+/** As it was painted: between a change of the text and the next frame the page has not scrolled yet. */
 const placeOf = (text: string) =>
-  chat.page.$eval(`::-p-text(${text})`, (element) => Math.round(element.getBoundingClientRect().top));
+  chat.page.$eval(`::-p-text(${text})`, async (element) => {
+    await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+    return Math.round(element.getBoundingClientRect().top);
+  });
 
 test('auto-scroll follows an answer until the person scrolls up, and starts again with the next question', async () => {
   const story = Array.from({ length: 80 }, (_, line) => `Line ${line} of the story.\n\n`);
@@ -103,7 +107,11 @@ test('a request for consent stays under the pointer while the answer above it gr
   ask();
   await page.waitForSelector('::-p-text(Allow execution)');
   await expect.poll(() => placeOf('Allow execution')).toBeLessThan(540); // above the composer
-  await page.hover('::-p-text(Allow execution)');
+  const aim = async () => {
+    await page.hover('::-p-text(Allow execution)'); // the card moves with each line, and the pointer may miss it
+    return page.$eval('.danger-card', (card) => card.matches(':hover'));
+  };
+  await expect.poll(aim).toBe(true);
   const top = await placeOf('Allow execution');
   await chat.sees('Tale 50.');
   expect(Math.abs((await placeOf('Allow execution')) - top)).toBeLessThan(3);

@@ -24,6 +24,7 @@ export function keepEndInView(list: HTMLElement) {
   const follower = createChatScrollFollower({
     requestFrame: (draw) =>
       requestAnimationFrame(() => {
+        if (holdCard()) return follower.cancel();
         catchUp();
         draw();
       }),
@@ -55,8 +56,7 @@ export function keepEndInView(list: HTMLElement) {
   const isNearEnd = () => distanceFromEnd() < NEAR_BOTTOM_PX;
   /** Catches up with a model that writes faster than the smooth scrolling moves. */
   const catchUp = () => {
-    if (isAnswering && !holdCard())
-      list.scrollTop += Math.max(0, distanceFromEnd() - NEAR_BOTTOM_PX) * EASING_FACTOR;
+    if (isAnswering) list.scrollTop += Math.max(0, distanceFromEnd() - NEAR_BOTTOM_PX) * EASING_FACTOR;
   };
   const pauseAutoScroll = () => {
     follower.cancel();
