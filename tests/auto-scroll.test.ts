@@ -21,7 +21,8 @@ const countsBubbles = (count: number) =>
 /** As it was painted: between a change of the text and the next frame the page has not scrolled yet. */
 const placeOf = (text: string) =>
   chat.page.$eval(`::-p-text(${text})`, async (element) => {
-    await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+    const { requestAnimationFrame: nextFrame } = element.ownerDocument.defaultView!;
+    await new Promise((resolve) => nextFrame(() => setTimeout(resolve)));
     return Math.round(element.getBoundingClientRect().top);
   });
 

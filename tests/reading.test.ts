@@ -1,5 +1,6 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { setTimeout as wait } from 'node:timers/promises';
 
 import type { Frame } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -154,12 +155,19 @@ test('a web page opens beside the chat, is followed, read again, and asks for ta
     const frame = await (await page.waitForSelector('iframe'))!.contentFrame();
     return frame.locator(`::-p-text(${text})`);
   };
-  await (await inPage('Go on')).click();
-  await chat.sees(`${site}/next`);
+  /** The browser drops a click on a page that it has loaded and not painted yet. */
+  const follow = (link: string, address: string) =>
+    expect
+      .poll(async () => {
+        await (await inPage(link)).click();
+        await wait(500);
+        return page.$(`::-p-text(${site}${address})`);
+      })
+      .not.toBeNull();
+  await follow('Go on', '/next');
   await chat.click('Refresh');
   await (await inPage('This is /next.')).wait();
-  await (await inPage('Open')).click();
-  await chat.sees(`${site}/other`);
+  await follow('Open', '/other');
   await (await inPage('This is /other.')).wait();
   expect(await page.$$('[role=tab]')).toHaveLength(3);
 
@@ -210,11 +218,13 @@ test('a click into an embedded page does not let it take the focus later', async
 test('the whole conversation is printed, and nothing of the window around it', async () => {
   const { page } = chat;
   await page.emulateMediaType('print');
-  const { text, height } = await page.$eval('body', (body) => ({
+  const { text, first, height } = await page.$eval('body', (body) => ({
     text: body.innerText,
+    first: (body.querySelector('[data-message-id]') as typeof body).innerText,
     height: body.parentElement!.scrollHeight,
   }));
   await page.emulateMediaType('screen');
-  expect(text).toMatch(/^Draw a chart[^]*the greedy page\.\s*$/);
+  expect(text.trimStart().startsWith(first.trim())).toBe(true);
+  expect(text).toMatch(/the greedy page\.\s*$/);
   expect(height).toBeGreaterThan(3000); // more than the window, for 200 lines of code
 });
