@@ -4,10 +4,13 @@ import { createPortal } from 'react-dom';
 import { type Activity, ActivityCard } from './ActivityCard';
 
 const MOST_CARDS = 3;
+/** They have buttons at the top right, where the cards would cover them. */
+const VIEWS_WITH_BUTTONS = '.inbox-table, .dashboard, .schedules';
 
 /** Notifications at the top right about vault changes by the agent or another program. Menus and dialogs cover them. */
 export function VaultActivityNotifier() {
   const [activities, setActivities] = useState<Activity[]>([]);
+  const [isInTitleBar, setIsInTitleBar] = useState(false);
   const remove = useCallback((id: string) => setActivities((all) => all.filter((one) => one.id !== id)), []);
 
   useEffect(
@@ -16,13 +19,14 @@ export function VaultActivityNotifier() {
         if (event.isSilent) return;
         const activity = { ...event, id: randomId() };
         setActivities((all) => [...all, activity].slice(-MOST_CARDS));
+        setIsInTitleBar(document.querySelector(VIEWS_WITH_BUTTONS) !== null);
       }),
     [],
   );
 
   if (activities.length === 0) return null;
   return createPortal(
-    <div className="activity-cards">
+    <div className="activity-cards" data-in-title-bar={isInTitleBar || undefined}>
       {activities.map((activity) => (
         <ActivityCard key={activity.id} activity={activity} onRemove={remove} />
       ))}
