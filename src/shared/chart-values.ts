@@ -141,8 +141,11 @@ function kindsOf(series: Part, option: Part): { single: Kind; list: Kind[] } {
       return { single: y === 'any' ? x : y, list: [x, y] };
     case 'heatmap':
       return { single: 'any', list: ['any', 'any', 'number'] };
-    case 'candlestick':
-      return { single: 'any', list: ['any', ...NUMBERS] };
+    case 'candlestick': {
+      const [first] = listOf(series.data);
+      const hasName = listOf(isRecord(first) ? first.value : first).length > 4; // before open, close, low and high
+      return { single: 'any', list: hasName ? ['any', ...NUMBERS] : NUMBERS };
+    }
     case 'radar':
     case 'boxplot':
       return { single: 'any', list: NUMBERS };

@@ -54,6 +54,10 @@ test.each([
   ],
   ['{"series":[{"type":"pie","data":[{"name":"a","value":"1,200"}]}]}', [expect.stringContaining('"1,200"')]],
   [
+    '{"xAxis":{"data":["Mon"]},"yAxis":{},"series":[{"type":"candlestick","data":[["12 €",13,11,14]]}]}',
+    [expect.stringContaining('series[0].data[0][0] is "12 €"')],
+  ],
+  [
     '{"series":[{"type":"treemap","data":[{"children":[{"value":"5 GB"}]}]}]}',
     [expect.stringContaining('children[0].value')],
   ],
@@ -85,6 +89,7 @@ test.each([
   },
   { baseOption: { xAxis: {}, yAxis: {}, series: [{ type: 'bar' }] }, options: [{ series: [{ data: [1] }] }] },
   { series: [{ type: 'sankey', nodes: [], links: [] }] },
+  { xAxis: {}, yAxis: {}, series: [{ type: 'candlestick', data: [['2026-01-31', 12, 13, 11, 14]] }] },
   { series: [{ type: 'graph', layout: 'circular', nodes: [{ name: 'a' }] }] },
   {
     xAxis: { data: ['a => b'] },
