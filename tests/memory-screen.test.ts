@@ -61,7 +61,7 @@ test('a memory is added, corrected on the screen and in its note, and deleted fo
   await press('Save');
   await seen('Lives in Munich');
   await expect.poll(() => notesWith('Munich')).toHaveLength(1);
-  expect(notesWith('Berlin')).toEqual([]);
+  await expect.poll(() => notesWith('Berlin')).toEqual([]); // goes once the new note is on the disk
 
   const note = join(folder, notesWith('Munich')[0]!);
   writeFileSync(note, readFileSync(note, 'utf8').replace('Munich near', 'Hamburg near'));
