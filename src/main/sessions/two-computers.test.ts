@@ -36,8 +36,9 @@ async function openComputers(count: number) {
     return vault;
   };
   const on = async <Result>(computer: number, work: (session: MarigroveSessionManager) => Result) => {
-    // Of two steps in one millisecond none would be the later one. The first pause may end at once, after long work.
-    for (const pauseMs of [1, 3]) await setTimeout(pauseMs);
+    // The system dates files in steps of up to 10 ms: of two in one step none would be the later one. The first pause may
+    // end at once, after long work.
+    for (const pauseMs of [1, 15]) await setTimeout(pauseMs);
     return work(await openConversation(id, start(computer)));
   };
   const list = (computer: number) => listSessionsFromJsonl(sessionsDirOf(start(computer)));
