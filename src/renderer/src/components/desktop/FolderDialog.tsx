@@ -1,5 +1,6 @@
 import { ChevronRight, CornerLeftUp, Folder, FolderPlus } from 'lucide-react';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 
 import type { FolderList } from '../../../../shared/folder-list';
 import { moveFocusWithArrows } from '../../lib/arrow-focus';
@@ -64,7 +65,8 @@ export function FolderDialog() {
   useEffect(() => window.folderDialog?.onWanted(() => open()), []);
 
   const close = (path: string | null) => {
-    setIsOpen(false);
+    // At once: the focus trap of an open dialog would take the focus from the view that the choice leads to.
+    flushSync(() => setIsOpen(false));
     window.folderDialog.choose(path).catch((error) => logger.error('The choice got lost:', error));
   };
   /** Creates the folder whose name was typed. */
