@@ -1,4 +1,12 @@
-import { appendFileSync, existsSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import {
+  appendFileSync,
+  existsSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 
 import { expect, test } from 'vitest';
@@ -61,4 +69,12 @@ test('a canvas stays one note, wherever a person files it and whoever writes int
   await call('update_canvas', { content: 'To Rome in July, and I bring a map' });
   expect(await call('publish_canvas', {})).toEqual({ publishedPath: 'Travels/Rome.md' });
   expect([notes(), existsSync(file('Trip.md'))]).toEqual([['Travels/Rome.md', 'Travels/Trip.md'], false]);
+
+  // Earlier versions did not store which note it is, nor where it was moved.
+  await app.kill();
+  rmSync(file('.marigrove/canvas/.versions/trip/note.json'));
+  renameSync(file('Travels/Rome.md'), file('Done.md'));
+  await app.restart();
+  expect(await click()).toBe('Done.md');
+  expect(notes()).toEqual(['Done.md', 'Travels/Trip.md']);
 });

@@ -6,8 +6,8 @@ import { isOtherText } from '../../shared/is-other-text';
 import type { CanvasRecord } from '../../shared/types/canvas';
 import { pathInVault } from '../vault/current-vault';
 import { safeJoinVault, withSlashes } from '../vault/files/vault-path';
-import { findMovedNote } from '../vault/notes/find-moved-note';
-import { readBody } from '../vault/notes/frontmatter';
+import { findMovedNote, findNotesLike } from '../vault/notes/find-moved-note';
+import { findProperty, readBody } from '../vault/notes/frontmatter';
 import { moveFile } from '../vault/notes/note-files';
 import { getOwnTexts, readSavedNote } from './canvas-versions';
 
@@ -52,8 +52,11 @@ export async function findCanvasNote(
   const anew = { folder, isEdited: false, hasNewText: true };
   const before = saved && safeJoinVault(vault, saved.path);
   if (!before) {
-    // Earlier versions of the program did not store which note it is.
-    const path = await findFree(wanted, canvas.meta.status === 'published' ? isOurs : isSaved);
+    // Earlier versions of the program did not store which note it is, nor where it was moved.
+    const isPublished = canvas.meta.status === 'published';
+    const free = await findFree(wanted, isPublished ? isOurs : isSaved);
+    const mayBeIts = async (path: string) => (isPublished || (await isUndated(path))) && isSaved(path);
+    const path = existsSync(free) ? free : ((await findFirst(await findNotesLike(texts), mayBeIts)) ?? free);
     return { ...anew, path, isEdited: existsSync(path) && !(await isSaved(path)) };
   }
   const path = (await isSaved(before))
@@ -69,6 +72,15 @@ export async function findCanvasNote(
     isEdited,
     hasNewText: canvas.meta.updatedAt > saved.savedAt,
   };
+}
+
+/** Those versions wrote no properties into the note of a canvas that was opened, but not saved. */
+const isUndated = async (path: string): Promise<boolean> =>
+  !findProperty(await readPlainText(path).catch(() => ''), 'created');
+
+async function findFirst(paths: string[], fits: (path: string) => Promise<boolean>) {
+  for (const path of paths) if (await fits(path)) return path;
+  return undefined;
 }
 
 /** Keeps the name that the note has by now, if it is free there. */
