@@ -7,6 +7,7 @@ import { afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { isConnectionLost, isUnreachable, Watchdog } from './connection';
 import {
   completeChat,
+  emptyAnswer,
   streamChat,
   textOfMessage,
   type AnswerEvent,
@@ -618,6 +619,28 @@ test('of two conversations whose endpoint counts alike, each call has its own id
 
   await completeChat(model, { messages: [two.message] }, { apiKey: KEY }).catch(() => {});
   expect(bodies.at(-1)?.messages).toMatchObject([{ tool_calls: [{ id: 'f:0' }] }, { tool_call_id: 'f:0' }]);
+});
+
+test.each([
+  "Unknown parameter: 'messages[0].tool_calls[0].extra_content'.",
+  'Tool call id was x_1 but must be a-z, A-Z, 0-9, with a length of 9.',
+  "Invalid 'messages[0].tool_calls[0].id': string too long. Expected a string with maximum length 40",
+])('an older answer of another service with a model of this name is no obstacle: %s', async (message) => {
+  const model = await modelAt((reply, body) => {
+    const isForeign = JSON.stringify(body.messages).includes('x_1');
+    if (isForeign) reply.writeHead(400).end(JSON.stringify({ error: { message } }));
+    else streamWhole(reply, piece({ content: 'Hello' }, 'stop'));
+  });
+  const sealed = { extra_content: { mark: 1 } };
+  const older: AssistantMessage = {
+    ...emptyAnswer(model),
+    endpoint: undefined,
+    content: [{ type: 'toolCall', id: 'x_1', name: 'f', arguments: {}, sealed }],
+  };
+  const ask = () => completeChat(model, { messages: [older, ...context.messages] }, { apiKey: KEY });
+  expect([textOfMessage(await ask()), textOfMessage(await ask())]).toEqual(['Hello', 'Hello']);
+  expect(bodies).toHaveLength(3);
+  expect(JSON.stringify(bodies.at(-1)?.messages)).not.toContain('extra_content');
 });
 
 test('one whole reply', async () => {

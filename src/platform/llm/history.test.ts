@@ -47,8 +47,8 @@ const result = (toolCallId: string, words: string): ToolResultMessage => ({
 });
 
 /** One line for each message: "a: words > id f {args}" for calls, "t id: words" for results. */
-function outline(messages: Message[], target = model, reasoning?: ReasoningReturn): string[] {
-  return toWireMessages(messages, target, reasoning).map((message) => {
+function outline(messages: Message[], target = model): string[] {
+  return toWireMessages(messages, target).map((message) => {
     if (message.role === 'tool') return `t ${message.tool_call_id}: ${message.content}`;
     if (message.role !== 'assistant') return `u: ${JSON.stringify(message.content)}`;
     const calls = message.tool_calls ?? [];
@@ -204,7 +204,11 @@ test.each<[id: string, reasoning: ReasoningReturn, blocks: object[], expected: o
   ['model-a', 'never', [thinking, call('x')], {}],
   ['model-a', 'as received', [thinking, text('no call')], {}],
 ])('to %s reasoning goes back %s', (id, reasoning, blocks, expected) => {
-  const [message] = toWireMessages([assistant(...blocks)], { ...model, id }, reasoning);
+  const [message] = toWireMessages(
+    [assistant(...blocks)],
+    { ...model, id },
+    { reasoning, ownsUnmarked: true },
+  );
   if (message?.role !== 'assistant') throw new Error('no answer');
   const { reasoning_content, reasoning_details, tool_calls } = message;
   expect({ reasoning_content, reasoning_details, extra: tool_calls?.[0]?.extra_content }).toEqual(expected);

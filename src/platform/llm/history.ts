@@ -39,6 +39,15 @@ interface WireToolCall {
  */
 export type ReasoningReturn = 'as received' | 'always' | 'never';
 
+/** What goes back to a model of its own answers. */
+interface Returned {
+  reasoning: ReasoningReturn;
+  /** Whether answers of a model of this name count as its own when they name no service, as older ones do. */
+  ownsUnmarked: boolean;
+}
+
+const RETURNED: Returned = { reasoning: 'as received', ownsUnmarked: true };
+
 /**
  * Converts a history to the request format and repairs what an abort, a crash or another model left in it: each tool
  * call is followed by exactly one result, ids are unique, no message is empty, questions and answers alternate. Endpoints
@@ -48,7 +57,7 @@ export type ReasoningReturn = 'as received' | 'always' | 'never';
 export function toWireMessages(
   messages: Message[],
   model: ModelRecord,
-  reasoning: ReasoningReturn = 'as received',
+  returned: Returned = RETURNED,
 ): WireMessage[] {
   const wire: WireMessage[] = [];
   const results = resultsByAnswer(messages);
@@ -70,7 +79,7 @@ export function toWireMessages(
       asked.push(message);
     }
     if (message.role === 'assistant') {
-      const answer = assistantTurn(message, results.get(message) ?? [], model, ids, reasoning);
+      const answer = assistantTurn(message, results.get(message) ?? [], model, ids, returned);
       if (answer.length === 0) {
         // The order that was stopped may stand in the summary before it.
         if (asked.length > 0 && asked.every(({ isPreface }) => isPreface)) endUnanswered();
@@ -126,7 +135,7 @@ function assistantTurn(
   results: ToolResultMessage[],
   model: ModelRecord,
   ids: Set<string>,
-  reasoning: ReasoningReturn,
+  { reasoning, ownsUnmarked }: Returned,
 ): WireMessage[] {
   const blocks = blocksOf(message.content);
   const said = blocks.map((block) => (block.type === 'text' ? textOr(block.text, '') : '')).join('');
@@ -134,7 +143,7 @@ function assistantTurn(
   if (calls.length === 0 && !said.trim()) return [];
 
   // Ids, reasoning and sealed data go back only to the model that sent them; another one may reject them.
-  const own = isAnswerOf(model, message);
+  const own = isAnswerOf(model, message, ownsUnmarked);
   const tagged = blocks.filter(({ returnAs }) => own && returnAs === 'think tags');
   const text = withThinkTags(tagged.map(({ thinking }) => textOr(thinking, '')).join(''), said);
   const hasBrokenOff = message.stopReason === 'aborted' || message.stopReason === 'error';

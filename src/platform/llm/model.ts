@@ -42,6 +42,7 @@ export interface ModelContext {
 export const endpointOf = ({ baseUrl }: ModelRecord): string =>
   createHash('sha256').update(baseUrl.trim().replace(/\/+$/, '')).digest('hex').slice(0, 8);
 
-/** Whether an answer is from this model, and from this service. */
-export const isAnswerOf = (model: ModelRecord, answer: AssistantMessage): boolean =>
-  answer.model === model.id && (answer.endpoint === undefined || answer.endpoint === endpointOf(model));
+/** Whether an answer is from this model, and from this service. `ownsUnmarked` decides for one that names no service. */
+export const isAnswerOf = (model: ModelRecord, answer: AssistantMessage, ownsUnmarked: boolean): boolean =>
+  answer.model === model.id &&
+  (answer.endpoint === undefined ? ownsUnmarked : answer.endpoint === endpointOf(model));

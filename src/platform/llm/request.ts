@@ -11,6 +11,8 @@ export interface Dialect extends ToolLimits {
   takesTemperature: boolean;
   outputLimit: 'max_tokens' | 'max_completion_tokens' | 'none';
   reasoning: ReasoningReturn;
+  /** False when the endpoint has refused the ids or the sealed data of answers that name no service. */
+  ownsUnmarked: boolean;
   /** Whether a tool without parameters is sent with an empty schema. Some endpoints demand it, others reject it. */
   describesNoParameters: boolean;
   /** Whether answers begin with reasoning that has only a closing tag, because the opening one stands in the prompt. */
@@ -23,6 +25,7 @@ const COMMON: Dialect = {
   takesTemperature: true,
   outputLimit: 'max_tokens',
   reasoning: 'as received',
+  ownsUnmarked: true,
   describesNoParameters: true,
   beginsInThought: false,
   refusedTools: [],
@@ -68,6 +71,7 @@ export function changeAfter(
   if (describesNoParameters && /properties\b.*\b(non-?empty|empty)|empty\b.*\bproperties/i.test(refusal)) {
     return lasting({ describesNoParameters: false });
   }
+  if (dialect.ownsUnmarked && OF_ANOTHER_SERVICE.test(refusal)) return lasting({ ownsUnmarked: false });
   const limits = limitsAfter(refusal, acceptedTools(tools, dialect), dialect);
   if (limits) return lasting(limits);
   if (outputLimit === 'none') return undefined;
@@ -79,6 +83,13 @@ export function changeAfter(
   }
   return /max_tokens|max_completion_tokens/.test(refusal) ? lasting({ outputLimit: 'none' }) : undefined;
 }
+
+/**
+ * "Unknown parameter: 'messages[2].tool_calls[0].extra_content'", "Tool call id was … but must be …", "Corrupted thought
+ * signature".
+ */
+const OF_ANOTHER_SERVICE =
+  /extra_content|reasoning_details|thought[ _]signature|tool[ _](?:calls?|use)(?:\[\d+\])?[ ._]id\b/i;
 
 /** The tools that a model does not get, because its endpoint has refused them or takes no more. */
 export function findLeftOut(
@@ -107,7 +118,7 @@ export function requestBody(
     model: model.id,
     messages: [
       ...(systemPrompt ? [{ role: 'system', content: systemPrompt }] : []),
-      ...toWireMessages(messages, model, dialect.reasoning),
+      ...toWireMessages(messages, model, dialect),
     ],
     tools: tools.length > 0 ? toWireTools(tools, dialect.describesNoParameters) : undefined,
     [dialect.outputLimit]: dialect.outputLimit === 'none' ? undefined : model.maxTokens,
