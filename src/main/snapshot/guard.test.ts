@@ -138,6 +138,29 @@ test('what a command means by its name, or the program itself does meanwhile, st
   expect(read('.marigrove/folders.json')).toBe('{"folders":[1]}');
 });
 
+test('a conversation that is still in git stays deleted, unless it is named or goes on on another computer', async () => {
+  const path = talk.getSessionFile().slice(vault.length + 1);
+  const committed = read(path);
+  await deleteConversation(talk.getSessionId());
+  const others = new Set(['Not committed']);
+  await close(); // it outlasts a restart
+  close = startNoteSnapshot(vault);
+  for (const command of ['git checkout .', 'git stash', 'git stash pop', 'git reset --hard']) {
+    expect(await run(command)).toMatchObject({ exitCode: 0 });
+    expect(await questions()).toEqual(others);
+    expect(existsSync(join(vault, path))).toBe(false);
+  }
+  const goesOn = { type: 'custom', id: 'other', timestamp: new Date(Date.now() + 1000).toISOString() };
+  const running = run('echo > on; sleep 1');
+  await expect.poll(() => existsSync(join(vault, 'on'))).toBe(true);
+  putFiles(vault, { [path]: `${committed}${JSON.stringify(goesOn)}\n` });
+  await running;
+  expect(existsSync(join(vault, path))).toBe(true);
+  await deleteConversation(talk.getSessionId());
+  await run('git checkout .marigrove/sessions');
+  expect(existsSync(join(vault, path))).toBe(true);
+});
+
 test('what a command has written into files that were put back is no former text', async () => {
   const { stdout } = await run(`python3 -c "open('.mari' + 'grove/canvas/plan.md', 'w').write('Other')"`);
   const [, place = ''] = /^\[Files in .marigrove .* lies in "(.*)"\]$/.exec(stdout.trim()) ?? [];

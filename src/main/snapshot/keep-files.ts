@@ -19,7 +19,7 @@ export async function noticeOf(looking: Promise<readonly Backup[]>): Promise<str
   return [
     former && `[The former texts of files that were changed or deleted lie in ${former}]`,
     ofCommand &&
-      `[Files in .marigrove that were not named hold their former texts again. What was written there lies in ${ofCommand}]`,
+      `[Files in .marigrove that were not named are as they were before. What was written there lies in ${ofCommand}]`,
   ]
     .filter(Boolean)
     .join('\n');

@@ -11,6 +11,7 @@ import { endsWithin } from '../../shared/wait-at-most';
 import { appFolders, getUserAgentDir } from '../app-folders';
 import { log } from '../logging/logger';
 import { withSlashes } from '../vault/files/vault-path';
+import { logDeletion } from './deletions';
 import { namedOwnFiles } from './named-own-files';
 import type { Backup, SnapshotPlace, SnapshotTasks } from './snapshot-worker';
 import { scriptUrl } from './snapshot-worker?worker-file';
@@ -71,7 +72,8 @@ export const conversationsAreBack = async (): Promise<void> => {
  */
 export function startNoteSnapshot(vault: string): () => Promise<void> {
   const root = join(appFolders().data, 'note-snapshots');
-  const folder = join(root, createHash('sha256').update(resolve(vault)).digest('hex').slice(0, 16));
+  const name = createHash('sha256').update(resolve(vault)).digest('hex').slice(0, 16);
+  const folder = join(root, name);
   const realVault = realPathOf(vault);
   const place: SnapshotPlace = {
     vault,
@@ -79,6 +81,7 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
     folder,
     mark: join(folder, MARK),
     vaultId: idOf(vault),
+    deletions: join(appFolders().data, 'deletions', `${name}.jsonl`),
   };
   const enqueue = createTaskQueue();
   const commands = new Set<RunningWork>();
@@ -137,6 +140,8 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
   const tellOwnChange = ({ path, ...change }: OwnChange) => {
     const inVault = withSlashes(relative(realVault, path));
     const isSkill = withSlashes(path).startsWith(`${place.skills}/`);
+    const { after, text, added } = change;
+    if ((after ?? text ?? added) === undefined) tryTo(() => logDeletion(place.deletions, inVault));
     if (!thread || (inVault.startsWith('../') && !isSkill)) return;
     thread
       .ask('takeOwn', isSkill ? withSlashes(path) : inVault, change)

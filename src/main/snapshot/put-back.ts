@@ -1,15 +1,25 @@
 import { randomUUID } from 'node:crypto';
-import { constants, copyFileSync, mkdirSync, readFileSync, renameSync, statSync, utimesSync } from 'node:fs';
+import {
+  constants,
+  copyFileSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  rmdirSync,
+  rmSync,
+  statSync,
+  utimesSync,
+} from 'node:fs';
 import { basename, dirname } from 'node:path';
 
 import { fileState, writeFileAtomicSync } from '../../platform/files';
 import { ageOf } from '../../shared/stopwatch';
-import { tryTo } from '../../shared/values';
+import { parseRecord, textOr, tryTo } from '../../shared/values';
 import type { LostText } from '../vault/files/back-up';
 import { keepReplacedText } from '../vault/files/skill-versions';
 import { fullPathOf, kindOf, OWN_FOLDER } from './guarded-files';
 import { joinConversation } from './join-conversation';
-import { linkedFile, readFile, timesIn } from './read-files';
+import { linkedFile, type ReadFile, readFile, timesIn } from './read-files';
 
 /** What a file held, with the name that the snapshot has for it. */
 export interface FormerContent extends LostText {
@@ -52,7 +62,7 @@ export interface Outcome {
   joined?: Buffer;
   /** The version of a skill that holds the former text. */
   version?: string;
-  /** What a file held that was put back. */
+  /** What a file held that was put back, or deleted again. */
   replaced?: FormerContent;
 }
 
@@ -70,7 +80,7 @@ export function putBack(file: Taken, around: Circumstances): Outcome {
   const kind = kindOf(file.path);
   if (kind === 'person') return LOST;
   const path = fullPathOf(around.vault, file.path);
-  const names = around.named.filter((name) => partInOwnFolder(file.path).startsWith(name));
+  const names = namesOf(file.path, around);
 
   if (fileState(path) === undefined) {
     if (names.length > 0) return kind === 'backup' ? SETTLED : LOST;
@@ -93,19 +103,48 @@ export function putBack(file: Taken, around: Circumstances): Outcome {
   const found = file.found ?? [];
   const isAsFound = timesIn(statSync(path)).every((time, index) => index === 1 || time === found[index]);
   if (!now || !isAsFound) return { former: 'changing' };
-  // A sync service gives a file the time at which it was written on the other computer.
-  const [writtenAt = 0, arrivedAt = 0] = found;
-  const isOthers =
-    writtenAt < Math.max(around.since, arrivedAt) - TOLERANCE_MS || ageOf(writtenAt) < -TOLERANCE_MS;
-  const mayBeOthers = around.hasPulled || around.isAfterKill || isOthers;
-  if (mayBeOthers && kind !== 'backup') return LOST;
+  if (mayBeOfOthers(found, around) && kind !== 'backup') return LOST;
   write(path, file, state);
-  const read = () => now.text ?? linkedFile(around.links, now.hash) ?? new Uint8Array();
-  return {
-    former: 'back',
-    ...(kind !== 'backup' && { replaced: { path: file.path, mode: now.mode, hash: now.hash, read } }),
-  };
+  return { former: 'back', ...(kind !== 'backup' && { replaced: contentOf(now, around) }) };
 }
+
+/**
+ * Deletes a file again that a person had deleted and a command has brought back, for example from git. Undefined when somebody
+ * else may have brought it, or has written to it since.
+ */
+export function deleteAgain(
+  path: string,
+  deletedAt: number,
+  found: readonly number[],
+  around: Circumstances,
+): Outcome | undefined {
+  if (namesOf(path, around).length > 0 || mayBeOfOthers(found, around)) return undefined;
+  const now = readFile(around.vault, around.links, path);
+  const lastLine = kindOf(path) === 'conversation' ? String(now?.text).trimEnd().split('\n').at(-1) : '';
+  const isContinued = Date.parse(textOr(parseRecord(lastLine ?? '')?.timestamp, '')) > deletedAt;
+  if (!now || isContinued) return undefined;
+  const fullPath = fullPathOf(around.vault, path);
+  rmSync(fullPath);
+  if (kindOf(path) === 'skill') tryTo(() => rmdirSync(dirname(fullPath))); // with its last file
+  return { former: 'back', replaced: contentOf(now, around) };
+}
+
+/** The names in the commands that mean this file. */
+const namesOf = (path: string, { named }: Circumstances): string[] =>
+  named.filter((name) => partInOwnFolder(path).startsWith(name));
+
+/** A sync service gives a file the time at which it was written on the other computer. */
+function mayBeOfOthers([writtenAt = 0, arrivedAt = 0]: readonly number[], around: Circumstances): boolean {
+  const isOld = writtenAt < Math.max(around.since, arrivedAt) - TOLERANCE_MS;
+  return around.hasPulled || around.isAfterKill || isOld || ageOf(writtenAt) < -TOLERANCE_MS;
+}
+
+const contentOf = ({ path, mode, hash, text }: ReadFile, { links }: Circumstances): FormerContent => ({
+  path,
+  mode,
+  hash,
+  read: () => text ?? linkedFile(links, hash) ?? new Uint8Array(),
+});
 
 const partInOwnFolder = (path: string): string =>
   path.slice(path.indexOf(`${OWN_FOLDER}/`) + OWN_FOLDER.length + 1);

@@ -20,10 +20,11 @@ import { codeOf, messageOf, tryTo } from '../../shared/values';
 import { backUpTexts } from '../vault/files/back-up';
 import { mayBeEmpty, mustBeFilled, requireVaultFolder } from '../vault/files/vault-folder';
 import { withSlashes } from '../vault/files/vault-path';
+import { readDeletions } from './deletions';
 import { hasPulledSince } from './git-pull';
 import { fullPathOf, isGuarded, keptAs, kindOf, listGuarded } from './guarded-files';
 import { joinConversation } from './join-conversation';
-import { type Circumstances, type FormerContent, type Outcome, putBack } from './put-back';
+import { type Circumstances, deleteAgain, type FormerContent, type Outcome, putBack } from './put-back';
 import {
   copyRoom,
   EMPTY,
@@ -50,6 +51,8 @@ export interface SnapshotPlace {
   mark: string;
   /** Tells the vault's folder from others, also after it was renamed; it is written into the mark. */
   vaultId: string;
+  /** The log of what the person has deleted. */
+  deletions: string;
 }
 
 /** Where former texts lie now, or what a command had written into files that were put back. */
@@ -85,7 +88,7 @@ const BATCH_FILES = 100;
 /** Of pictures and other large files. On a disk that is nearly full it is less. */
 const MAX_COPIES_KB = 500_000;
 
-const { vault, skills, folder, mark, vaultId } = workerData as SnapshotPlace;
+const { vault, skills, folder, mark, vaultId, deletions } = workerData as SnapshotPlace;
 const links = join(folder, 'files');
 mustBeFilled(vault);
 let isCommandRunning = existsSync(mark);
@@ -227,6 +230,13 @@ async function takeIn(
   if (isCommandRunning) {
     const hasPulled = !isAtWork || hasPulledSince(lastLookAt, vault);
     const around = { vault, links, named, hasPulled, since: lastLookAt, isAfterKill };
+    const appeared = [...changed].filter(([path]) => kindOf(path) !== 'person' && !files.has(path));
+    const whenDeleted = appeared.length > 0 ? readDeletions(deletions) : () => undefined;
+    for (const [path, found] of appeared) {
+      const deletedAt = whenDeleted(path);
+      const outcome = deletedAt && tryTo(() => deleteAgain(path, deletedAt, found, around));
+      if (outcome) outcomes.set(path, outcome);
+    }
     for (const path of [...changed.keys(), ...gone]) {
       if (kindOf(path) === 'person' || !files.has(path)) continue;
       // Reading fails when the file is being deleted.

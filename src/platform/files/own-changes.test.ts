@@ -47,3 +47,16 @@ test('tells a listener of each change with its text and the state before; a dele
   ]);
   expect(isOwnChange(path)).toBe(true);
 });
+
+test('knows the last ten thousand changes, and lets go of older ones', () => {
+  const paths = Array.from({ length: 10_002 }, (_, index) => join(folder, `deleted-${index}`));
+  for (const path of paths) rememberOwnChange(path);
+  rememberOwnChange(paths[2] ?? '');
+  rememberOwnChange(join(folder, 'one more'));
+  expect([1, 2, 3, 10_001].map((index) => isOwnChange(paths[index] ?? ''))).toEqual([
+    false,
+    true,
+    false,
+    true,
+  ]);
+});

@@ -4,7 +4,12 @@ import { basename, dirname, join, resolve } from 'node:path';
 import { tryTo } from '../../shared/values';
 import { fileState } from './file-identity';
 
-/** The state in which the program has left each file that it wrote, renamed or deleted; undefined when none is there. */
+/** Whoever asks wants to know of changes that were made a moment ago. */
+const MAX_STATES = 10_000;
+/**
+ * The state in which the program has left each file that it wrote, renamed or deleted; undefined when none is there. The last
+ * ones that it changed.
+ */
 const statesLeft = new Map<string, string | undefined>();
 
 /** What is known of a change that the program itself has made. */
@@ -39,7 +44,10 @@ export function rememberOwnChange(
 ): void {
   const place = placeOf(path);
   const after = fileState(place);
+  statesLeft.delete(place); // the newest one is the last
   statesLeft.set(place, after);
+  const [oldest = ''] = statesLeft.keys();
+  if (statesLeft.size > MAX_STATES) statesLeft.delete(oldest);
   listener?.({ ...known, path: place, after });
 }
 
