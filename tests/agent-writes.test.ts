@@ -115,6 +115,15 @@ test('the agent makes no note anew that has another name or folder now, also aft
   expect((await write('Ideas/Garden.md', 'Beans')).error).toContain('Read it again');
   expect(await write('Plans/Garden.md', 'Another garden')).toMatchObject({ backedUp: false });
 
+  await write('Trips/2027/Rome.md', 'In May');
+  await write('Trips/2027/Paris.md', 'In June');
+  renameSync(file('Trips'), file('Travels'));
+  const folderIsNow = { error: expect.stringContaining('the folder Trips is now Travels.') };
+  expect(await write('Trips/2027/Oslo.md', 'In July')).toEqual(folderIsNow);
+  expect(existsSync(file('Trips'))).toBe(false);
+  expect(await write('Travels/2027/Rome.md', 'In August')).toMatchObject({ backedUp: true });
+  expect(await write('Trips/2027/Paris.md', 'Next year')).toMatchObject({ backedUp: false });
+
   await call('bash', { command: 'mkdir Archive && mv *.md Archive' });
   expect(await write('Trip to Rome.md', 'Next year')).toMatchObject({ backedUp: false });
 });

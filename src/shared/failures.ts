@@ -529,6 +529,13 @@ export const FAILURES = {
       zh: '此笔记现在位于 {path}，因此没有写入旧名称',
     },
   ),
+  folderMovedSinceSeen: row(
+    'the folder {folder} is now {place}. Write the file there. To make another folder with the old name, write once more',
+    {
+      en: 'The folder {folder} is now {place}, so nothing was written under its old name',
+      zh: '文件夹 {folder} 现在是 {place}，因此没有写入旧名称',
+    },
+  ),
   goneSinceSeen: row(
     'somebody has deleted, renamed or moved this file since you last saw it. Look for it. To make it anew, write once more',
     {

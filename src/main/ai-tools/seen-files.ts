@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { existsSync, statSync } from 'node:fs';
-import { resolve } from 'node:path';
+import { dirname, join, resolve, sep } from 'node:path';
 
 import { fileState, isOwnChange, isSettled, lastOwnState, withPlainFile } from '../../platform/files';
 import { createPacer } from '../../platform/threads';
@@ -99,6 +99,28 @@ export class SeenFiles {
     return { place };
   }
 
+  /**
+   * Tells once that the folder of a file was renamed or moved, and where it is now: writing the file, also a new one, would make
+   * the old folder again. It is known by a note that the agent has seen in it.
+   */
+  async findMovedFolder(path: string): Promise<{ folder: string; place: string } | undefined> {
+    const folder = highestMissingFolder(path);
+    const inside = [...new Map(this.memory.getSeenDigests())].filter(
+      ([file, digest]) => folder && file.startsWith(folder + sep) && digest !== GONE,
+    );
+    const [newest] = inside.at(-1) ?? [];
+    if (!folder || !newest) return undefined;
+    const rest = newest.slice(folder.length);
+    const noteNow = await findMovedNote(newest);
+    if (!noteNow?.endsWith(rest)) return undefined;
+    const place = noteNow.slice(0, -rest.length);
+    for (const [file, digest] of inside) {
+      this.memory.setSeenDigest(join(place, file.slice(folder.length)), digest);
+      this.memory.setSeenDigest(file, GONE);
+    }
+    return { folder, place };
+  }
+
   /** After a command of the agent, which may also have moved or deleted the file. */
   private async rememberAfterCommand(path: string): Promise<void> {
     if (existsSync(path)) await this.remember(path);
@@ -151,6 +173,13 @@ export class SeenFiles {
     }
     return unchanged;
   }
+}
+
+/** The topmost folder of a path that does not exist. */
+function highestMissingFolder(path: string): string | undefined {
+  const folder = dirname(path);
+  if (existsSync(folder) || folder === path) return undefined;
+  return highestMissingFolder(folder) ?? folder;
 }
 
 /** What an agent gets to know that asks for a note which is not there. */

@@ -46,6 +46,8 @@ export const writeFileTool = defineTool({
         await seen.remember(fullPath); // the next call writes
         return { error: textOf(FAILURES.changedSinceSeen) };
       }
+      const moved = await seen?.findMovedFolder(fullPath);
+      if (moved) return { error: describeMovedFolder(moved) };
       const gone = await seen?.findGone(fullPath);
       if (gone) return { error: describeGone(gone.place) };
       const backup = await backUpAndWrite(fullPath, content, signal);
@@ -77,6 +79,9 @@ const describeGone = (place: string | undefined): string =>
   place === undefined
     ? textOf(FAILURES.goneSinceSeen)
     : textOf(FAILURES.movedSinceSeen, { path: pathInVault(place) });
+
+const describeMovedFolder = ({ folder, place }: { folder: string; place: string }): string =>
+  textOf(FAILURES.folderMovedSinceSeen, { folder: pathInVault(folder), place: pathInVault(place) });
 
 /**
  * Begins again when another program has saved the file since its backup: that text would be in neither of the two. Returns
