@@ -29,6 +29,7 @@ import { deleteConversation } from '../sessions/delete-conversation';
 import { forgetConversations, openConversation } from '../sessions/open-sessions';
 import { MarigroveSessionManager } from '../sessions/session-manager';
 import { setVaultPath } from '../vault/current-vault';
+import { keepFilesDuring } from './keep-files';
 import { snapshotNotes, startNoteSnapshot } from './note-snapshot';
 
 const OWN = {
@@ -268,6 +269,15 @@ test('what a local MCP server writes over is kept, and its answer tells where', 
   expect(await write(talk.getSessionFile().slice(vault.length + 1))).toBe('Written.');
   expect(await questions()).toEqual(ALL);
   await client.disconnect();
+});
+
+test('what a server writes over after its call has timed out is kept', async () => {
+  const timeout = () => Promise.reject(new Error('Timed out'));
+  await expect(keepFilesDuring('', timeout)).rejects.toThrow('Timed out');
+  writeFileSync(join(vault, 'a.md'), 'Late');
+  await run('mkdir Next');
+  const names = readdirSync(join(vault, '.marigrove/backups')).filter((name) => name.endsWith('_a.md'));
+  expect(names.map((name) => read(`.marigrove/backups/${name}`))).toEqual(['Anna']);
 });
 
 test('the next question tells where the texts lie that a stopped command had taken', async () => {

@@ -32,6 +32,9 @@ const placesOf = (backups: readonly Backup[]): string =>
 const sizeText = (bytes: number): string =>
   bytes < 1_000_000 ? '' : ` (still takes ${Math.round(bytes / 1_000_000)} MB)`;
 
+/** After a call that has failed, for example because it took too long, its server may still be at work. */
+const LATE_MS = 10 * 60_000;
+
 /** Guards the files while a tool of another program works, as for a command. `asked` is what the tool was asked for. */
 export async function keepFilesDuring<Result>(
   asked: string,
@@ -42,7 +45,9 @@ export async function keepFilesDuring<Result>(
     const result = await work();
     return { result, notice: lookForLosses ? await noticeOf(lookForLosses(true)) : '' };
   } catch (error) {
-    await lookForLosses?.(true).catch(() => {}); // it is in the log
+    const look = (hasEnded: boolean) => lookForLosses?.(hasEnded).catch(() => {}); // it is in the log
+    await look(false);
+    setTimeout(() => void look(true), LATE_MS).unref();
     throw error;
   }
 }

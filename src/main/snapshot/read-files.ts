@@ -80,12 +80,16 @@ export function readFile(vault: string, links: string, path: string): ReadFile |
 function linkFile(fullPath: string, links: string, path: string): ReadFile | undefined {
   const name = linkNameOf(statSync(fullPath));
   const link = `${links}/${name}`;
-  if (!linkedFile(links, name) && !cloneFile(fullPath, link + CLONE) && !copyFile(fullPath, link + COPY)) {
+  const isKept = linkedFile(links, name) !== undefined;
+  if (!isKept && !cloneFile(fullPath, link + CLONE) && !copyFile(fullPath, link + COPY)) {
     rmSync(link, { force: true }); // another file may have been moved to that path when it was linked
     tryTo(() => linkSync(fullPath, link));
   }
   const stats = statSync(fullPath); // a new link changes the change time
-  if (linkNameOf(stats) !== name) dropLinked(links, name);
+  if (linkNameOf(stats) !== name) {
+    if (!isKept) dropLinked(links, name); // an earlier copy is all that is left of the former content
+    return undefined;
+  }
   if (!linkedFile(links, name)) return undefined;
   return { path, times: timesIn(stats), mode: stats.mode & 0o777, hash: name };
 }
