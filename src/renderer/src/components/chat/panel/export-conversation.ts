@@ -41,8 +41,23 @@ export const toMarkdown = ({ title, createdAt, messages }: Conversation): string
     '',
     ...messages
       .filter(({ isMeta }) => !isMeta)
-      .flatMap(({ role, parts }) => [HEADING[role], '', ...parts.flatMap(toParagraph)]),
+      .flatMap(({ role, parts }) => [HEADING[role], '', ...withPicturesOnce(parts).flatMap(toParagraph)]),
   ].join('\n');
+
+/** An answer shows a generated picture by its name alone, which leads nowhere from the downloads folder. */
+function withPicturesOnce(parts: MessagePart[]): MessagePart[] {
+  const made = parts.map(pathOfGenerated).filter((path) => path !== undefined);
+  const byName = (path: string) => `](${nameOf(path)})`;
+  return parts.map((part) => {
+    if (part.type === 'text') {
+      const whole = (text: string, path: string) => text.replaceAll(byName(path), () => `](<${path}>)`);
+      return { ...part, text: made.reduce(whole, part.text) };
+    }
+    const path = pathOfGenerated(part);
+    const isShown = path && parts.some((one) => one.type === 'text' && one.text.includes(byName(path)));
+    return isShown ? { ...part, result: undefined } : part;
+  });
+}
 
 /** With an empty line behind it: the answer would belong to the quote of its thinking. */
 function toParagraph(part: MessagePart): string[] {
@@ -66,16 +81,20 @@ function toLines(part: MessagePart): string | string[] {
 }
 
 /** What a person has seen or said in a call; other results are for the model. */
-function outcomeOf({ name, args, result }: ToolCallPart): string[] {
-  if (name === 'generate_image') {
-    const path = shownText(parseMaybeDoubleEncodedObject(result)?.filePath);
-    return path ? [toPicture(path)] : [];
-  }
+function outcomeOf(part: ToolCallPart): string[] {
+  const { name, args, result } = part;
+  const picture = pathOfGenerated(part);
+  if (picture) return [toPicture(picture)];
   const answer = name === 'ask_user' ? parseAskUserAnswer(result) : undefined;
   if (answer === undefined) return [];
   const options = parseAskUserArgs(args)?.options ?? [];
   const labels = [answer].flat().map((given) => options.find(({ value }) => value === given)?.label ?? given);
   return [`**User:** ${labels.join(', ')}`];
+}
+
+function pathOfGenerated(part: MessagePart): string | undefined {
+  if (part.type !== 'tool_call' || part.name !== 'generate_image') return undefined;
+  return shownText(parseMaybeDoubleEncodedObject(part.result)?.filePath) || undefined;
 }
 
 const toLink = (path: string): string => `[${nameOf(path)}](<${path}>)`;

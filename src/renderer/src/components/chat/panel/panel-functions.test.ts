@@ -50,6 +50,7 @@ test('a conversation is exported with what was said and shown, and which tools w
       createdAt,
       parts: [{ ...call, name: 'ask_user', args: question, result: '["green","Mint"]' }, picture],
     },
+    { id: '4', role: 'assistant' as const, createdAt, parts: [picture, text('Look:\n![](my tea.png)')] },
   ];
   expect(toMarkdown({ id: 'a', title: 'Tea', createdAt, updatedAt: 0, messages })).toBe(`# Tea
 
@@ -79,6 +80,13 @@ Done
 
 \`[generate_image]\` {}
 ![my tea.png](</my tea.png>)
+
+## Assistant
+
+\`[generate_image]\` {}
+
+Look:
+![](</my tea.png>)
 `);
 });
 
