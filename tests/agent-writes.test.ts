@@ -118,8 +118,8 @@ test('the agent makes no note anew that has another name or folder now, also aft
   await write('Trips/2027/Rome.md', 'In May');
   await write('Trips/2027/Paris.md', 'In June');
   renameSync(file('Trips'), file('Travels'));
-  const folderIsNow = { error: expect.stringContaining('the folder Trips is now Travels.') };
-  expect(await write('Trips/2027/Oslo.md', 'In July')).toEqual(folderIsNow);
+  const areNowIn = { error: expect.stringContaining('its notes are now in Travels.') };
+  expect(await write('Trips/2027/Oslo.md', 'In July')).toEqual(areNowIn);
   expect(existsSync(file('Trips'))).toBe(false);
   expect(await write('Travels/2027/Rome.md', 'In August')).toMatchObject({ backedUp: true });
   expect(await write('Trips/2027/Paris.md', 'Next year')).toMatchObject({ backedUp: false });

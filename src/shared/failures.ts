@@ -530,10 +530,10 @@ export const FAILURES = {
     },
   ),
   folderMovedSinceSeen: row(
-    'the folder {folder} is now {place}. Write the file there. To make another folder with the old name, write once more',
+    'the folder {folder} is no longer there, its notes are now in {place}. Write the file there. To make the old folder again, write once more',
     {
-      en: 'The folder {folder} is now {place}, so nothing was written under its old name',
-      zh: '文件夹 {folder} 现在是 {place}，因此没有写入旧名称',
+      en: 'The folder {folder} is no longer there, so nothing was written: its notes are now in {place}',
+      zh: '文件夹 {folder} 已不存在，其中的笔记现在位于 {place}，因此没有写入',
     },
   ),
   goneSinceSeen: row(

@@ -115,7 +115,9 @@ export class SeenFiles {
     if (!noteNow?.endsWith(rest)) return undefined;
     const place = noteNow.slice(0, -rest.length);
     for (const [file, digest] of inside) {
-      this.memory.setSeenDigest(join(place, file.slice(folder.length)), digest);
+      const fileNow = join(place, file.slice(folder.length));
+      if (!existsSync(fileNow)) continue;
+      this.memory.setSeenDigest(fileNow, digest);
       this.memory.setSeenDigest(file, GONE);
     }
     return { folder, place };
