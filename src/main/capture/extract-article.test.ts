@@ -57,6 +57,17 @@ test.each([
     /### Dogs\?\s+On a leash\.\s+### Cats\?\s+No\.$/,
   ],
   [
+    'answers below plain buttons, as tutorials show it',
+    `<main>${about}<button class="accordion">Dogs?</button><div class="panel"><p>On a leash.</p></div></main>`,
+    /Dogs\?\s+On a leash\.$/,
+  ],
+  [
+    'parts that are named like advertising',
+    `<main>${about}<div class="share-price"><p>123.40</p></div><div class="car-sharing"><p>Two cars</p></div>
+      <div class="post-share-buttons">Tell friends</div><div class="c-social__links">Follow us</div></main>`,
+    /reader\.\s+123\.40\s+Two cars$/,
+  ],
+  [
     'cards that are links',
     `<main>${about}<div><a href="/1"><h3>Tomato</h3><span>€1.50</span></a><a href="/2"><h3>Chard</h3><span>€2</span></a></div></main>`,
     /### \[Tomato\]\(https:\/\/example\.org\/1\)\s+€1\.50\s+### \[Chard\]\(\S+\)\s+€2$/,

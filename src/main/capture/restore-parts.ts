@@ -12,11 +12,17 @@ const BLOCKS = `${GROUPS}, article, blockquote, figure, form, h1, h2, h3, h4, h5
 const SILENT =
   'script, style, noscript, template, svg, nav, iframe, object, select, input, textarea, [role=navigation], [role=dialog], [role=alertdialog], [role=menu], [role=menubar], [role=search]';
 /** The questions of a FAQ, and the names of tabs, are buttons that show a part of the page. */
-const OPENING_BUTTON = '[aria-controls], [aria-expanded], [data-target], [data-bs-target], [role=tab]';
+const OPENING_BUTTON =
+  '[aria-controls], [aria-expanded], [data-target], [data-bs-target], [role=tab], [class*=accordion], [class*=collaps], [class*=faq]';
 const HIDDEN = '[hidden], [aria-hidden=true], [style*="display:none"], [style*="display: none"]';
 
-const NOISE =
-  /\b(?:ads?|advert\w*|related\w*|recommended|qr-?code|share|sharing|sharedaddy|social|newsletter|popup|modal|breadcrumbs?|pagination)\b/i;
+/** The words that site builders join to those of `NOISE`: "post-share-buttons", but not "share-price" or "car-sharing". */
+const PART =
+  '(?:area|article|banner|bar|block|blog|bottom|box|btn|button|card|container|content|entry|footer|form|group|header|icon|inner|item|link|list|media|module|news|page|panel|post|product|row|section|single|site|social|stor(?:y|ie)|top|widget|wrap|wrapper|[a-z]{1,2})s?';
+const NOISE = new RegExp(
+  String.raw`(?:^|\s)(?:${PART}-+)*(?:ads?|advert\w*|related(?:posts)?|recommended|qr-?code|share|sharing|sharedaddy|social|newsletter|popup|modal|breadcrumbs?|pagination)(?:-+${PART})*(?:\s|$)`,
+  'i',
+);
 const ASIDE =
   /\b(?:side-?bar|comments|disqus|widget-area)\b|(?:^|\s)(?:(?:site|page|main|global)-)?(?:header|footer)(?:\s|$)/i;
 const COOKIE_NOTICE =
