@@ -24,6 +24,7 @@ interface ToolDefinition<Properties extends TProperties> extends Omit<AgentTool,
     params: Static<TObject<Properties>>,
     signal: AbortSignal,
     toolCallId: string,
+    callCount: number,
   ) => object | string | Promise<object | string>;
 }
 
@@ -38,10 +39,10 @@ export function defineTool<Properties extends TProperties>({
   const declaration = { ...definition, isStrict: true };
   return {
     ...declaration,
-    async execute(toolCallId, sent, signal = new AbortController().signal) {
+    async execute(toolCallId, sent, signal = new AbortController().signal, callCount = 1) {
       try {
         const params = fitArguments(declaration, sent);
-        const answer = await run(params as never, signal, toolCallId);
+        const answer = await run(params as never, signal, toolCallId, callCount);
         const result = typeof answer === 'string' ? textContent(answer) : textResult(answer);
         return fileOf ? { ...result, details: fileOf(params as never) } : result;
       } catch (error) {

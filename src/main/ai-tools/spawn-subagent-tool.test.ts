@@ -197,6 +197,7 @@ const inAgent = (tools: AgentTool[], toolTimeLimitMs?: number) =>
     tools,
     messages: [],
     stream: (model, context, options) => streamChat(model, context, { ...options, apiKey: endpoint.apiKey }),
+    limitResult: limitResultsFor(128_000),
     toolTimeLimitMs,
   });
 
@@ -254,21 +255,27 @@ test('of a large batch that does not finish, the work of each sub-agent is told'
   );
 });
 
-test('the reports of many sub-agents, as long as each was told that they may be, are read whole', async () => {
-  const tasks = Array.from({ length: 30 }, (_, index) => ({ prompt: `Paper ${index}`, description: 'Read' }));
-  const report = 'Trees talk with each other through their roots. ';
-  const { content } = await (async () => {
+test.each([
+  [1, 30],
+  [4, 2],
+])(
+  'reports as long as each writer was told are read whole: %i calls with %i tasks each',
+  async (calls, each) => {
+    const tasks = Array(each).fill({ prompt: 'Read a paper', description: 'Read' });
+    const sentence = 'Trees talk with each other through their roots. ';
     endpoint.replyTo(SUBAGENTS, ({ system }) => {
-      const words = Number(/may have up to (\d+) words/.exec(system)?.[1]);
-      return report.repeat(Math.floor(words / report.split(' ').length));
+      const words = Number(/may have up to ([1-9]\d\d+) words/.exec(system)?.[1]);
+      return `${sentence.repeat(words / 8)}End`;
     });
-    return spawnTool().execute('call', { tasks });
-  })();
-  const limit = limitResultsFor(128_000);
-  const call = { toolCallId: 'call', toolName: 'spawn_subagent', callCount: 1 };
-  expect(limit({ content }, call).content).toEqual(content);
-  expect(endpoint.requests[0]?.system).toMatch(/up to [1-9]\d\d words/);
-});
+    const call = { name: 'spawn_subagent', args: { description: '', prompt: '', tasks } };
+    endpoint.reply({ toolCalls: Array(calls).fill(call) }, 'All read.');
+    await inAgent([spawnTool()]).prompt('Go');
+    const told = endpoint.requests.at(-1)?.toolResults.join('');
+    expect(told?.match(/"output":"(Trees talk with each other through their roots\. )+End"/g)).toHaveLength(
+      calls * each,
+    );
+  },
+);
 
 test('stopping the run stops its sub-agents at once, and queued ones never start', async () => {
   let begun = 0;

@@ -97,9 +97,9 @@ export const createSpawnSubagentTool = ({ getConfig, describeSurroundings, ...ru
     parameters,
     accepts,
     parallel: true, // the tasks of a batch run in parallel as well
-    async run({ agent_type, description, prompt, name, tasks = [] }, signal, toolCallId) {
+    async run({ agent_type, description, prompt, name, tasks = [] }, signal, toolCallId, callCount) {
       const config = getConfig();
-      const surroundings = [describeSurroundings?.(), describeRoom(config, tasks.length || 1)]
+      const surroundings = [describeSurroundings?.(), describeRoom(config, callCount, tasks.length || 1)]
         .filter(Boolean)
         .join('\n');
       const parent = { ...run, toolCallId, config, surroundings, signal };
@@ -117,8 +117,12 @@ export const createSpawnSubagentTool = ({ getConfig, describeSurroundings, ...ru
   });
 
 /** How long a report may be, so that all of them are read whole. A word has some 1.5 tokens, as a Chinese character has. */
-function describeRoom({ contextWindow = DEFAULT_CONTEXT_WINDOW }: SubagentModel, reports: number): string {
-  const tokens = maxResultTokens(contextWindow) / reports - FIELDS_TOKENS;
+function describeRoom(
+  { contextWindow = DEFAULT_CONTEXT_WINDOW }: SubagentModel,
+  callCount: number,
+  reports: number,
+): string {
+  const tokens = maxResultTokens(contextWindow, { callCount }) / reports - FIELDS_TOKENS;
   const words = Math.max(MIN_WORDS, Math.floor(tokens / 1.8 / 10) * 10);
   return `Your report may have up to ${words} words; what is longer loses its middle.`;
 }

@@ -220,7 +220,7 @@ export class Agent {
     try {
       if (!isWanted || stopped.aborted || this.#repeated.isLoop) throw errorOf(FAILURES.notRun);
       if (!tool) throw errorOf(FAILURES.noTool, { name: toolName, names: this.#toolNames() });
-      result = await withGracePeriod(stopped, this.#execute(call, tool, stopped), GRACE_MS);
+      result = await withGracePeriod(stopped, this.#execute(call, tool, { callCount, stopped }), GRACE_MS);
     } catch (error) {
       isError = true;
       const text = messageOf(error);
@@ -236,7 +236,11 @@ export class Agent {
 
   #toolNames = (): string => this.state.tools.map(({ name }) => name).join(', ');
 
-  async #execute(call: ToolCallBlock, tool: AgentTool, stopped: AbortSignal): Promise<AgentToolResult> {
+  async #execute(
+    call: ToolCallBlock,
+    tool: AgentTool,
+    { callCount, stopped }: { callCount: number; stopped: AbortSignal },
+  ): Promise<AgentToolResult> {
     if (call.partialArgs !== undefined) {
       throw errorOf(FAILURES.brokenArguments, { reason: jsonProblem(call.partialArgs) });
     }
@@ -253,7 +257,8 @@ export class Agent {
     const { toolTimeLimitMs } = this.#options;
     const timer = toolTimeLimitMs && setTimeout(() => own.abort(timeoutError()), toolTimeLimitMs);
     try {
-      return await withGracePeriod(own.signal, tool.execute(call.id, args, own.signal), TIMEOUT_GRACE_MS);
+      const work = tool.execute(call.id, args, own.signal, callCount);
+      return await withGracePeriod(own.signal, work, TIMEOUT_GRACE_MS);
     } finally {
       clearTimeout(timer);
       stopped.removeEventListener('abort', stop);

@@ -28,9 +28,15 @@ export interface AgentTool<Params = Record<string, unknown>> extends ToolDeclara
   fork?(): AgentTool<Params>;
   /**
    * Returns what the model reads; a thrown error becomes a failed result with its message. The abort signal belongs to
-   * this call alone; it fires when the agent is aborted or the tools time out.
+   * this call alone; it fires when the agent is aborted or the tools time out. `callCount` is the number of tool calls in
+   * the same answer of the model, which share the room for their results.
    */
-  execute(toolCallId: string, params: Params, signal?: AbortSignal): Promise<AgentToolResult>;
+  execute(
+    toolCallId: string,
+    params: Params,
+    signal?: AbortSignal,
+    callCount?: number,
+  ): Promise<AgentToolResult>;
 }
 
 export interface AgentToolResult {
