@@ -251,6 +251,25 @@ test.each(['mv', 'cp'])(
   },
 );
 
+test('the backup of a photo outlasts that another command writes into all photos at once', async () => {
+  const photo = Buffer.alloc(300_000, 'one');
+  writeFileSync(join(vault, '1.jpg'), photo);
+  const script = `
+import time
+from pathlib import Path
+open('on', 'w').close()
+while not (found := list(Path('.').rglob('*_1.jpg'))): time.sleep(.01)
+time.sleep(.5)
+for path in found: open(path, 'r+b').write(b'Other')`;
+  const running = run(`python3 -c "${script}"`);
+  await expect.poll(() => existsSync(join(vault, 'on'))).toBe(true);
+  await run('rm 1.jpg');
+  await running;
+  const backups = join(vault, '.marigrove/backups');
+  const [name = ''] = readdirSync(backups).filter((one) => one.endsWith('_1.jpg'));
+  expect(readFileSync(join(backups, name)).equals(photo)).toBe(true);
+});
+
 test('a photo that is only touched, or copied and deleted, needs no backup', async () => {
   putFiles(vault, { '1.jpg': 'one'.repeat(20_000), '2.jpg': 'two'.repeat(20_000) });
   const { stdout } = await run('mkdir Photos; cp 1.jpg Photos/; rm 1.jpg; touch -d 2020-01-01 2.jpg');

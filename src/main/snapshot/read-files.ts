@@ -96,6 +96,8 @@ function linkFile(fullPath: string, links: string, path: string): ReadFile | und
 
 const CLONE = '.clone';
 export const COPY = '.copy';
+/** Unlike a hard link, which is the very file that a command may write to. */
+export const isCopy = (path: string): boolean => path.endsWith(COPY) || path.endsWith(CLONE);
 let mayClone = true;
 
 function cloneFile(source: string, target: string): boolean {

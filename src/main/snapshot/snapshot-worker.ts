@@ -1,9 +1,13 @@
+import { randomUUID } from 'node:crypto';
 import {
   closeSync,
+  constants,
+  copyFileSync,
   existsSync,
   fsyncSync,
   openSync,
   readdirSync,
+  renameSync,
   rmSync,
   statfsSync,
   statSync,
@@ -29,6 +33,7 @@ import {
   copyRoom,
   EMPTY,
   hashOf,
+  isCopy,
   type ReadFile,
   readFile,
   readFiles,
@@ -93,6 +98,8 @@ const links = join(folder, 'files');
 mustBeFilled(vault);
 let isCommandRunning = existsSync(mark);
 let isAfterKill = isCommandRunning;
+/** Whether one runs on after this update. */
+let isNextRunning = false;
 let lastLookAt = tryTo(() => statSync(mark).mtimeMs) ?? 0;
 /** Of the vault's folder. */
 let identity: string | undefined;
@@ -129,11 +136,12 @@ const tasks = {
 
   /**
    * Brings the snapshot up to date. If a command was running, the program's own files are put back first, and what no file
-   * holds any more is backed up; returns where. `isNextRunning` tells whether one runs from now on. Has to be repeated when it
+   * holds any more is backed up; returns where. `isAnyRunning` tells whether one runs from now on. Has to be repeated when it
    * is not done, because somebody is writing the same files.
    */
-  update: (isNextRunning: boolean, work: WorkSince) =>
+  update: (isAnyRunning: boolean, work: WorkSince) =>
     enqueue(async (): Promise<{ backups: Backup[]; isDone: boolean }> => {
+      isNextRunning = isAnyRunning;
       if (!findings || !store) return { backups: [], isDone: true };
       const found = findings;
       findings = undefined;
@@ -356,6 +364,7 @@ async function backUpLost(
     const place = lost.length === 1 ? backup : join(backup, path);
     const content = read();
     const text = typeof content === 'string' ? undefined : content;
+    if (typeof content === 'string' && isNextRunning) separateFrom(content, place);
     const file = {
       path: withSlashes(relative(vault, place)),
       mode,
@@ -376,6 +385,14 @@ async function backUpLost(
     current.set(file.path, { ...toKnown(file), isUnsettled: true });
   }
   return backup;
+}
+
+/** A copy that was linked into the backups is the same file, into which a command may write at once. */
+function separateFrom(copy: string, backup: string): void {
+  if (!isCopy(copy) || fileIdentity(copy) !== fileIdentity(backup)) return;
+  const temporary = `${backup}.${randomUUID()}.tmp`;
+  copyFileSync(backup, temporary, constants.COPYFILE_FICLONE);
+  renameSync(temporary, backup);
 }
 
 function toKnown({ hash, mode, times }: ReadFile): KnownFile {
