@@ -17,6 +17,8 @@ const FILES = {
 `,
   '.gitattributes': `# Conversations only grow: a merge takes the lines of both sides, and Marigrove puts them in order.
 /sessions/*.jsonl merge=union
+# Two computers may make a backup of the same name in the same second.
+/backups/** merge=union
 `,
 };
 
