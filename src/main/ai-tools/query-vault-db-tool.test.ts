@@ -42,7 +42,8 @@ test.each([
   ["SELECT path FROM notes_fts WHERE notes_fts MATCH 'md' ORDER BY rank LIMIT 20", 'newer ones'],
   ["SELECT path FROM notes_fts WHERE notes_fts MATCH 'boiler'", 'note_tags'],
   ["SELECT path FROM notes WHERE name LIKE '%boiler%'", 'synonyms'],
-  ["SELECT path FROM note_tags WHERE tag = 'Recipe'", 'lower case'],
+  ["SELECT path FROM notes WHERE folder = 'Recipes'", 'lower case'],
+  ["SELECT path FROM note_tags WHERE tag = 'todo'", 'tags in the text'],
   ["SELECT path FROM notes WHERE modified_at >= '2999-01-01'", undefined],
 ])('%s: what the answer leaves out is told', async (sql, hint) => {
   const answer = await ask({ sql });
@@ -57,7 +58,7 @@ test('the queries that the model is shown find the notes linked nowhere, and the
     'c/Beta.md': '[[A]]',
     'c/gamma.md': '',
     [`c/${'Café'.normalize('NFD')}.md`]: '',
-    'alone.md': '',
+    'alone.md': '---\ntags: [Alone]\n---',
     'c/pic.png': '',
   };
   setVaultPath(makeVault(files));
@@ -70,6 +71,8 @@ test('the queries that the model is shown find the notes linked nowhere, and the
   expect((await example('Broken links')).rows).toEqual([{ source: 'a.md', target: 'gone.md' }]);
   expect((await example('Notes that link each other')).rows).toEqual([{ source: 'a.md', note: 'c/Beta.md' }]);
   expect((await example('Changed today.*?')).rowCount).toBe(5);
+  const tagged = await ask({ sql: "SELECT path FROM note_tags t WHERE t.tag IN ('#alone', 'x')" });
+  expect(tagged.rows).toEqual([{ path: 'alone.md' }]);
 });
 
 test('a query after a change by the agent waits until the index knows it', async () => {

@@ -2,6 +2,7 @@ import { Type } from 'typebox';
 
 import { FAILURES, textOf } from '../../shared/failures';
 import { BROKEN_LINKS, NOTES_WITHOUT_LINKS } from '../../shared/link-queries';
+import { withAnyCaseOfTags } from '../vault/note-index/either-spelling';
 import { hasOwnLimit, limitedSelect } from '../vault/note-index/limited-select';
 import { catchUpWithChanges, getIndexer, openIndexIfNeeded } from '../vault/open-index';
 import { defineTool } from './define-tool';
@@ -46,7 +47,7 @@ Examples:
     const indexer = getIndexer();
     if (!indexer) return { error: textOf(FAILURES.indexNotReady) };
     const maxRows = hasOwnLimit(sql) ? Infinity : rowLimit(limit);
-    const found = await indexer.queryForAgent(limitedSelect(sql, maxRows + 1), signal);
+    const found = await indexer.queryForAgent(limitedSelect(withAnyCaseOfTags(sql), maxRows + 1), signal);
     const rows = found.slice(0, maxRows);
     const isAtOwnLimit = rows.length > 0 && rows.length === ownLimitOf(sql);
     const isBestFew = isAtOwnLimit && /\border\s+by\s+(?:\w+\.)?rank\b/i.test(sql);
@@ -77,9 +78,10 @@ function hintForNothing(sql: string): string | undefined {
   if (/\bmatch\b/i.test(sql)) {
     return `${NOTHING_FOUND} Tags and other properties are not in notes_fts: see note_tags, or use grep.`;
   }
+  if (/\bnote_tags\b/i.test(sql)) return 'Nothing found. Use grep for tags in the text, such as "#todo".';
   if (/\blike\b/i.test(sql)) return NOTHING_FOUND;
   const isComparison = /(?:(?<![<>!])=|\bin\s*\()\s*'[^']/i.test(sql);
-  return isComparison ? 'Nothing found. "=" heeds upper and lower case, and tags have no "#".' : undefined;
+  return isComparison ? 'Nothing found. "=" heeds upper and lower case.' : undefined;
 }
 
 /** An invalid limit falls back to the default instead of failing the query. */
