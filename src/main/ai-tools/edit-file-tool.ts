@@ -10,7 +10,7 @@ import { backUp } from '../vault/files/back-up';
 import { changeText } from '../vault/files/change-text';
 import { resolveToolPath } from '../vault/files/path-validator';
 import { expandHome } from '../vault/files/vault-path';
-import { allowPreview, keepCreationDate } from '../vault/notes/note-files';
+import { allowPreview, indexNow } from '../vault/notes/note-files';
 import { defineTool } from './define-tool';
 import { nearestTo, placesOf } from './places-in-text';
 import { replaceAlike } from './replace-alike';
@@ -65,7 +65,7 @@ async function editFile(fullPath: string, edit: Edit, signal: AbortSignal): Prom
     // What somebody else has added elsewhere in the file remains unseen.
     known = (await seen?.hasChanged(fullPath)) ? undefined : edited.text;
     const backup = pathInVault(await backUp(fullPath));
-    await keepCreationDate(fullPath);
+    await indexNow(fullPath);
     const { replacements } = edited;
     answer = { path: expandHome(edit.path.trim()), replacements, backedUp: true, backup };
     return edited.text;

@@ -12,7 +12,7 @@ import { withoutHereDocuments } from '../bash/shell-syntax';
 import { pathInVault } from '../vault/current-vault';
 import { expandHome } from '../vault/files/vault-path';
 import { findMovedNote } from '../vault/notes/find-moved-note';
-import { keepCreationDate } from '../vault/notes/note-files';
+import { indexNow } from '../vault/notes/note-files';
 import { callingSession, callingSubagent } from './calling-session';
 
 /** A larger file is no text that a model writes anew from memory. */
@@ -83,7 +83,7 @@ export class SeenFiles {
     const digest = written === undefined ? await readDigest(path) : digestOf(written);
     if (digest === undefined) return;
     this.memory.setSeenDigest(path, digest);
-    await keepCreationDate(path); // the index recognises the note when it is renamed right after this
+    await indexNow(path); // the index recognises the note when it is renamed right after this
   }
 
   /**

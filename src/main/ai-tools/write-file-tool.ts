@@ -11,7 +11,7 @@ import { changeFile } from '../vault/files/change-file';
 import { resolveToolPath } from '../vault/files/path-validator';
 import { makeFolderAnywhere } from '../vault/files/vault-folder';
 import { expandHome } from '../vault/files/vault-path';
-import { allowPreview, keepCreationDate } from '../vault/notes/note-files';
+import { allowPreview, indexNow } from '../vault/notes/note-files';
 import { defineTool } from './define-tool';
 import { seenFiles } from './seen-files';
 
@@ -94,7 +94,7 @@ async function backUpAndWrite(
 ): Promise<string | undefined> {
   const ifStill = fileState(path);
   const backup = await backUpReplaced(path);
-  if (backup) await keepCreationDate(path);
+  if (backup) await indexNow(path);
   signal.throwIfAborted();
   await makeFolderAnywhere(dirname(path));
   signal.throwIfAborted();

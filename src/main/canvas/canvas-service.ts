@@ -20,7 +20,7 @@ import type { Reader } from '../vault/files/require-seen';
 import { makeFolder } from '../vault/files/vault-folder';
 import { resolveVaultPath, safeJoinVault } from '../vault/files/vault-path';
 import { readBody, replaceBody } from '../vault/notes/frontmatter';
-import { keepCreationDate } from '../vault/notes/note-files';
+import { indexNow } from '../vault/notes/note-files';
 import { editProperties, newNote } from '../vault/notes/note-properties';
 import { canvasPath, getCanvasDir, readCanvasFile, writeCanvasFile } from './canvas-file';
 import { findCanvasNote, findFree } from './canvas-note';
@@ -140,7 +140,7 @@ async function saveAsNote(
         await writeFileAtomic(path, text, { ifStill });
       }
       await writeSavedNote(canvas, { path: pathInVault(path), folder: note.folder, savedAt });
-      await (reader ? reader.remember(path, text) : keepCreationDate(path));
+      await (reader ? reader.remember(path, text) : indexNow(path));
       const meta = { ...canvas.meta, status: 'published' as const, updatedAt: savedAt };
       await writeCanvasFile(folder, { ...canvas, meta });
       return { publishedPath: pathInVault(path) };

@@ -4,7 +4,7 @@ import { parentPort, workerData } from 'node:worker_threads';
 
 import { fileIdentity, setDatabaseAside } from '../../../platform/files';
 import { answerRequests } from '../../../platform/threads';
-import { createTaskQueue } from '../../../shared/task-queue';
+import { createTaskQueue, shareRuns } from '../../../shared/task-queue';
 import { makeFolder, requireVaultFolder } from '../files/vault-folder';
 import { resolveVaultPath } from '../files/vault-path';
 import { openNoteDatabase, type NoteDatabase } from './database';
@@ -29,6 +29,15 @@ let stopping = new AbortController();
 const enqueue = createTaskQueue();
 const changedMeanwhile = new Set<string>();
 
+const sync = shareRuns((): Promise<SyncReport> => {
+  const { signal } = stopping;
+  return enqueue(() => {
+    signal.throwIfAborted();
+    requireVaultFolder(vaultPath); // otherwise every note would count as deleted
+    return syncNotes(db, writer, vaultPath, { signal, changedMeanwhile });
+  });
+});
+
 const tasks = {
   open() {
     makeFolder(dirname(dbPath), vaultPath);
@@ -37,14 +46,7 @@ const tasks = {
     find = createNoteFinder(db);
   },
 
-  sync(): Promise<SyncReport> {
-    const { signal } = stopping;
-    return enqueue(() => {
-      signal.throwIfAborted();
-      requireVaultFolder(vaultPath); // otherwise every note would count as deleted
-      return syncNotes(db, writer, vaultPath, { signal, changedMeanwhile });
-    });
-  },
+  sync: () => sync(vaultPath),
 
   upsert(path: string, force: boolean) {
     const file = resolveVaultPath(vaultPath, path);
@@ -65,7 +67,7 @@ const tasks = {
 
   /** Where a note is now that lay at this path (see `NoteWriter.findMoved`). Syncs first: it may have been moved just now. */
   async findMoved(path: string, since?: number): Promise<string | undefined> {
-    await tasks.sync();
+    await sync(vaultPath);
     const place = writer.findMoved(path, since);
     return place !== undefined && existsSync(resolveVaultPath(vaultPath, place)) ? place : undefined;
   },

@@ -59,7 +59,7 @@ export async function moveFile(sourcePath: string, targetPath: string): Promise<
   const wanted = resolve(targetPath);
   await changeFile([source, wanted], async () => {
     const target = await asOnDisk(wanted);
-    await keepCreationDate(source);
+    await indexNow(source);
     const topmost = makeFolder(dirname(target));
     // Synchronous, to keep the race condition with other programs between the check and the rename as short as
     // possible.
@@ -78,10 +78,10 @@ export async function moveFile(sourcePath: string, targetPath: string): Promise<
 }
 
 /**
- * Call this before a note is moved or replaced by a changed file. The index knows when it was created, and finds it under
- * its new path by the version that it knows.
+ * Updates a note in the index without waiting for the file watcher. Call this before a note is moved or replaced by a changed
+ * file: the index then keeps its creation date, and recognises it under its new path.
  */
-export async function keepCreationDate(file: string): Promise<void> {
+export async function indexNow(file: string): Promise<void> {
   const indexer = getIndexer();
   if (!indexer || !file.endsWith('.md')) return;
   const path = relative(indexer.vaultPath, file);
