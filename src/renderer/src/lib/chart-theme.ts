@@ -41,6 +41,13 @@ const dark = (colors: ThemeColors): ChartTheme => completed(colors, true);
 export const channelsOf = (color: string): number[] =>
   [1, 3, 5].map((at) => parseInt(color.slice(at, at + 2), 16));
 
+/** A color mixed into a ground, with this share of it. */
+export function mixColors(color: string, ground: string, share: number): string {
+  const below = channelsOf(ground);
+  const mixed = channelsOf(color).map((part, at) => Math.round(part * share + below[at]! * (1 - share)));
+  return `rgb(${mixed.join(', ')})`;
+}
+
 function completed(colors: ThemeColors, isDark: boolean): ChartTheme {
   const [red, green, blue] = channelsOf(colors.gradientStart);
   return {

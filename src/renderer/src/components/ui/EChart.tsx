@@ -66,7 +66,7 @@ export function EChart({ option, arrange, className, label }: EChartProps) {
   useEffect(() => {
     if (!chart || chart.isDisposed()) return; // a new one is on its way
     const arranged = arrange?.(option, chart.getWidth()) ?? option;
-    chart.setOption({ color: palette, ...windowStyle(), ...arranged }, true);
+    chart.setOption(withDefaults({ color: palette, ...windowStyle() }, arranged), true);
     // The library silently drops series of unknown types.
     const { series } = chart.getOption();
     if (Array.isArray(series) && series.length === 0) throw errorOf(FAILURES.chartUnknownSeries);
@@ -80,6 +80,12 @@ export function EChart({ option, arrange, className, label }: EChartProps) {
 
   return <div ref={place} role="img" aria-label={label} className={className} />;
 }
+
+/** An option with a timeline has all its settings in `baseOption`, and the library reads none beside it. */
+const withDefaults = (defaults: object, option: { baseOption?: object }): Record<string, unknown> =>
+  option.baseOption
+    ? { ...option, baseOption: { ...defaults, ...option.baseOption } }
+    : { ...defaults, ...option };
 
 const windowStyle = () => ({
   backgroundColor: 'transparent',

@@ -11,6 +11,7 @@ import { FailureBox, PartErrorBoundary } from '../../../ui/PartErrorBoundary';
 import { useIsGrowing } from '../growing';
 import { arrangeChart } from './arrange-chart';
 import { nameChart } from './chart-names';
+import { writeForReader } from './for-reader';
 import { LoadingBlock } from './LoadingBlock';
 import { paintForWindow } from './paint-for-window';
 import { rendersInTime } from './try-chart';
@@ -59,7 +60,10 @@ export function EChartsBlock({ jsonString, compact = false, embedded = false }: 
 function TestedChart({ option }: { option: object }) {
   const language = useLanguage();
   const theme = useChartTheme();
-  const painted = useMemo(() => paintForWindow(option, theme), [option, theme]);
+  const painted = useMemo(
+    () => paintForWindow(writeForReader(option, language), theme),
+    [option, theme, language],
+  );
   const [trial, setTrial] = useState<{ option: object; isInTime: boolean }>();
   useEffect(() => {
     let current = true;

@@ -10,7 +10,7 @@ import { useIsGrowing } from '../growing';
 import { nameDiagram } from './chart-names';
 import { DiagramViewer } from './DiagramViewer';
 import { LoadingBlock } from './LoadingBlock';
-import { drawDiagram } from './mermaid';
+import { dependsOnWidth, drawDiagram, sizeOf } from './mermaid';
 import { passOnWheel } from './pass-on-wheel';
 
 const TEXT = {
@@ -71,7 +71,10 @@ function Diagram({ code, svg, error }: Drawing & { code: string }) {
       </IconButton>
       {/* The padding at the right keeps the diagram clear of the button. */}
       <div
-        ref={passOnWheel}
+        ref={(box) => {
+          if (box && /^\s*mindmap\b/m.test(code)) box.scrollLeft = (box.scrollWidth - box.clientWidth) / 2;
+          return passOnWheel(box);
+        }}
         role="figure"
         aria-label={nameDiagram(code, language)}
         className="diagram max-h-105 overflow-auto p-4 pr-12"
@@ -89,23 +92,30 @@ const CARD_HEIGHT = 388;
 const readable = (head: string): string =>
   head.replace(' role="img"', ' role="group"').replace(/ aria-roledescription="[^"]*"/, '');
 
-/** Makes a diagram smaller that is a little higher than its card, such as every pie; the others scroll. */
+/** The sizes down to which letters are made smaller, as parts of their own. */
+const LEAST_SCALE = 0.65;
+const LEAST_GANTT_SCALE = 0.9;
+const LEAST_SCALE_OF_HIGH_ONES = 0.74;
+
+/** Makes a diagram smaller that does not fit into its card. It scrolls where its words would be too small. */
 function fitCard(head: string): string {
-  const height = Number(/ viewBox="(?:\S+ ){3}([\d.]+)"/.exec(head)?.[1]);
-  return height < 1.35 * CARD_HEIGHT
-    ? head.replace(' style="', ` style="max-height: ${CARD_HEIGHT}px; `)
-    : head;
+  const [width = 0, height = 0] = sizeOf(head);
+  const least = width * (head.includes('mermaid-gantt') ? LEAST_GANTT_SCALE : LEAST_SCALE);
+  const highest = Math.max(CARD_HEIGHT, height * LEAST_SCALE_OF_HIGH_ONES);
+  // A diagram that is only a little too wide becomes a little smaller still.
+  const minWidth = `clamp(0px, (${0.85 * least}px - 100%) * 999, ${least}px)`;
+  return head.replace(' style="', ` style="min-width: ${minWidth}; max-height: ${highest}px; `);
 }
 
-/** In pixels; a Gantt chart is drawn anew when the width of its place has changed by more. */
+/** In pixels; a diagram is drawn anew when the width of its place has changed by more. */
 const WIDTH_STEP = 80;
 
-/** The width after a change, or 0. Other diagrams do not depend on it, but the words of a Gantt chart would shrink. */
-function useChangedWidth(place: RefObject<HTMLElement | null>, isGantt: boolean): number {
+/** The width after a change, or 0. Most diagrams do not depend on it. */
+function useChangedWidth(place: RefObject<HTMLElement | null>, isOfUse: boolean): number {
   const [width, setWidth] = useState(0);
   useEffect(() => {
     const element = place.current;
-    if (!element || !isGantt) return;
+    if (!element || !isOfUse) return;
     let before = element.clientWidth;
     const resizing = new ResizeObserver(() => {
       const { clientWidth } = element; // 0 where it is hidden
@@ -115,7 +125,7 @@ function useChangedWidth(place: RefObject<HTMLElement | null>, isGantt: boolean)
     });
     resizing.observe(element);
     return () => resizing.disconnect();
-  }, [place, isGantt]);
+  }, [place, isOfUse]);
   return width;
 }
 
@@ -124,7 +134,7 @@ function useDrawing(code: string, place: RefObject<HTMLElement | null>): Drawing
   const isGrowing = useIsGrowing();
   const theme = useChartTheme();
   const [drawing, setDrawing] = useState<Drawing>({});
-  const changedWidth = useChangedWidth(place, /^\s*gantt\b/m.test(code));
+  const changedWidth = useChangedWidth(place, dependsOnWidth(code));
 
   useEffect(() => {
     if (isGrowing) return;

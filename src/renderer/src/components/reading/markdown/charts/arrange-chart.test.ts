@@ -120,7 +120,7 @@ test('in a dark window a chart for a white page can be read', () => {
     color: [theme.palette[0], '#F2C94C'],
     title: { text: 'Rain', textStyle: { fontSize: 18 } },
     yAxis: { splitLine: { lineStyle: { type: 'dashed' } } },
-    visualMap: { inRange: { color: ['#fff', '#f00'] } },
+    visualMap: [{ inRange: { color: ['rgb(32, 35, 53)', '#f00'] } }], // the lowest is dark
     series: [
       {
         itemStyle: { color: theme.palette[0], borderColor: theme.cardBg },
@@ -129,5 +129,16 @@ test('in a dark window a chart for a white page can be read', () => {
       },
       { type: 'line', lineStyle: { color: '#ff6347' }, label: {} },
     ],
+  });
+});
+
+test('a chart with a timeline and one of boxes have the colors of the window, too', () => {
+  const theme = buildTheme(true, 'linear');
+  const boxes = { title: { textStyle: { color: '#333' } }, series: [{ type: 'boxplot', data: [] }] };
+  const option = { baseOption: boxes, options: [{ backgroundColor: '#fff' }] };
+  const itemStyle = { color: `${theme.palette[0]}40`, borderColor: theme.palette[0] };
+  expect(paintForWindow(option, theme)).toEqual({
+    baseOption: { title: { textStyle: {} }, series: [{ type: 'boxplot', data: [], itemStyle, label: {} }] },
+    options: [{}],
   });
 });

@@ -11,7 +11,7 @@ import {
   without,
 } from './chart-parts';
 import { placeSystems } from './place-axes';
-import { captionsOf, isCrowdedPie, isLabelledPie, isRing } from './place-pie';
+import { captionsOf, hasNames, isCrowdedPie, isLabelledPie, isRing } from './place-pie';
 import { placeSeries } from './place-series';
 import { countLines, estimateTextWidth } from './text-width';
 
@@ -20,6 +20,7 @@ const SUBTITLE = { fontSize: 12, lineHeight: 16 };
 const LEGEND_FONT_SIZE = 12;
 const LEGEND_ROW = 24;
 const LEGEND_GAP = 10;
+const LIST_ROW = 20;
 const LEGEND_MARK = 45; // a mark and the gaps around it
 const TOOLBOX_WIDTH = 30;
 
@@ -39,7 +40,7 @@ export function arrangeChart(option: object, width: number): object {
   const title = isInRing ? { part: ownTitle, end: 0 } : placeTitle(ownTitle, headWidth);
   const legend = placeLegend(chart, series, headWidth, title.end);
   const foot = placeFoot(chart);
-  const room = { width, top: legend.end, bottom: foot.height };
+  const room = { width, top: legend.end, bottom: foot.height, beside: legend.beside };
   return {
     ...chart,
     ...foot.parts,
@@ -97,7 +98,14 @@ function placeInRing(title: Part, { top, bottom }: Room): Part {
   };
 }
 
-function placeLegend({ legend: legends, dataset }: Part, series: Part[], width: number, top: number) {
+interface Legend {
+  part: Part;
+  /** Where it ends, or its width beside the chart. */
+  end: number;
+  beside?: number;
+}
+
+function placeLegend({ legend: legends, dataset }: Part, series: Part[], width: number, top: number): Legend {
   // Slices without room for their names need a legend.
   const isCrowded = series.some((one) => isLabelledPie(one) && isCrowdedPie(one, series, width));
   const legend = isCrowded ? {} : listOf(legends)[0];
@@ -107,7 +115,7 @@ function placeLegend({ legend: legends, dataset }: Part, series: Part[], width: 
   const names = new Set((Array.isArray(legend?.data) ? legend.data.map(nameOf) : named).filter(Boolean));
   const captions = isCrowded ? captionsOf(series) : new Map<string, string>();
   const isNameless = names.size === 0 && !dataset;
-  if (!legend || legend.show === false || isNameless || (!isCrowded && series.every(isLabelledPie))) {
+  if (!legend || legend.show === false || isNameless || (!isCrowded && series.every(hasNames))) {
     return { part: { show: false }, end: top };
   }
   let rows = 1;
@@ -120,12 +128,24 @@ function placeLegend({ legend: legends, dataset }: Part, series: Part[], width: 
     }
     used += entry;
   }
+  if (isCrowded && series.length === 1 && rows > 2) {
+    const texts = [...names].map((name) => captions.get(name) ?? name);
+    const beside = listBeside(texts, width, top);
+    if (beside) {
+      const formatter = (name: string) => captions.get(name) ?? name;
+      const middle = top + (CHART_HEIGHT - top - texts.length * LIST_ROW) / 2;
+      const list = { type: 'plain', orient: 'vertical', top: middle, right: 0, left: null, width: null };
+      return { part: { show: true, ...list, padding: 0, itemGap: 6, formatter }, end: top, beside };
+    }
+  }
   const scrolls = rows > (isCrowded ? 5 : 3);
   const part = {
     ...without(legend, PLACE),
     show: true,
     type: scrolls ? 'scroll' : 'plain',
     left: 'center',
+    right: null,
+    orient: 'horizontal',
     top,
     padding: 0,
     itemGap: LEGEND_GAP,
@@ -133,6 +153,14 @@ function placeLegend({ legend: legends, dataset }: Part, series: Part[], width: 
     formatter: isCrowded ? (name: string) => captions.get(name) ?? name : legend.formatter,
   };
   return { part, end: top + (scrolls ? 1 : rows) * LEGEND_ROW - LEGEND_GAP + GAP };
+}
+
+/** The width of a list of all slices beside a pie, or 0 where it leaves no room for the pie. */
+function listBeside(texts: string[], width: number, top: number): number {
+  const widest = Math.max(...texts.map((text) => estimateTextWidth(text, LEGEND_FONT_SIZE)));
+  const needed = widest + LEGEND_MARK;
+  const isHighEnough = texts.length * LIST_ROW <= CHART_HEIGHT - top;
+  return isHighEnough && width - needed >= 110 ? needed : 0;
 }
 
 /** What stands below the drawing: the scale of a heat map, and the slider of a long chart. */

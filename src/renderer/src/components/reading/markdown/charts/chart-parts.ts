@@ -13,6 +13,8 @@ export interface Room {
   width: number;
   top: number;
   bottom: number;
+  /** The width of a legend at the right. */
+  beside?: number;
 }
 
 /** The settings that place a part of a chart. */

@@ -28,6 +28,15 @@ test.each([
     'journey\n  section Day 1: out\n    Flight 10:30: 3: Me\n    Dinner: 5: Me, Anna',
     ['Day 1: out', 'Flight 10:30', 'Dinner'],
   ],
+  [
+    'stateDiagram-v2\n  [*] --> In review\n  In review --> Done (paid) : ok; see #3\n  state In review {\n    a --> b\n  }\n  note right of Done (paid)\n    Remember: call Anna --> today\n  end note',
+    ['In review', 'Done (paid)', 'ok; see #3', 'Remember: call Anna --> today'],
+  ],
+  [
+    'sequenceDiagram\n  participant S as Shop #1\n  A->>S: Order #1234 sent; thanks #9829;\n  A->>S: one; S->>A: two\n  loop Every #2 days\n    A->>S: three;\n  end',
+    ['Shop #1', 'Order #1234 sent; thanks ♥', 'one', 'two', '[Every #2 days]', 'three'],
+  ],
+  ['erDiagram\n  ORDER ||--o{ ITEM : is made of', ['is made of']],
 ])('%s keeps its words', async (code, words) => {
   expect(await draw(keepWords(code))).toEqual(expect.arrayContaining(words));
 });
@@ -36,6 +45,7 @@ test.each([
   'mindmap\n  root((Trip))\n    a))Bang((\n    b{{Six}}\n    ::icon(fa fa-book)\n    c["Q (x)"]\n    (round)\n    Root(Plan)\n    Todo[To do]',
   'gantt\n  title 10:30\n  section Phase 1: plan\n  Measure :done, a1, 2026-03-01, 10d\n  click a1 href "https://a.org/"',
   '---\ntitle: "a: b"\n---\nflowchart TD\n  A[Pay (cash)]',
+  'stateDiagram-v2\n  direction LR\n  state "In review" as r\n  state f <<fork>>\n  [*] --> f\n  f --> r:::red\n  r: with Anna\n  classDef red fill:#f00,stroke:#333;',
 ])('%s stays as it is', (code) => expect(keepWords(code)).toBe(code));
 
 test.each([
@@ -63,7 +73,6 @@ test.each([
     'xychart-beta\n  title 销售\n  x-axis [Jan (1), "Feb, Mar"]\n  y-axis Income in € 0 --> 10\n  bar [1, 2]',
     ['销售', 'Jan (1)', 'Feb, Mar', 'Income in €', '10'],
   ],
-  ['sequenceDiagram\n  A->>B: Hello; are you there?', ['Hello; are you there?']],
 ])('%s is drawn with quoted labels', async (code, words) => {
   await expect(draw(code)).rejects.toThrow();
   expect(await draw(quoteLabels(code))).toEqual(expect.arrayContaining(words));

@@ -1,4 +1,6 @@
 import { escapeForRegExp } from '../../../../../../shared/escape-for-reg-exp';
+import { escapeSigns, keepText, quote } from './diagram-text';
+import { keepStates } from './state-names';
 
 type Mend = (lines: string[]) => string[];
 /** No label is longer, and the expressions below would take long. */
@@ -22,13 +24,8 @@ function mendBody(code: string, mends: Record<string, Mend>): string {
   return mend ? [...lines.slice(0, body), ...mend(lines.slice(body))].join('\n') : code;
 }
 
-/** Writes signs as entities, which Mermaid shows and never reads as syntax. */
-const escapeSigns = (text: string, signs: RegExp): string =>
-  text.replace(signs, (sign) => `#${sign.charCodeAt(0)};`);
-
 const BRACKETS = /[()[\]{}]/g;
 const hasBrackets = (text: string): boolean => text.search(BRACKETS) >= 0;
-const quote = (text: string): string => `"${text.trim().replaceAll('"', '#quot;')}"`;
 
 /**
  * Escapes what Mermaid would silently take for syntax: of "Flights (book early)" in a mind map it shows only "book early",
@@ -40,6 +37,10 @@ export const keepWords = (code: string): string =>
     kanban: eachLine(keepNode),
     gantt: eachLine(keepTask),
     journey: eachLine(keepStep),
+    sequenceDiagram: eachLine(keepMessage),
+    erDiagram: eachLine(keepRelation),
+    stateDiagram: keepStates,
+    'stateDiagram-v2': keepStates,
   });
 
 /** The shapes of nodes in a mind map. A round bracket after a word belongs to the text: "Costs(2026)". */
@@ -82,11 +83,25 @@ function keepTask(line: string): string {
 
 const SECTION = /^\s*section\s/;
 
+/** Comments, colors and addresses, and lines that hold several messages. */
+const NO_MESSAGE = /^\s*(?:%%|#|links?\s|rect\s|box\s|properties\s|details\s)|@\{|;.*(?:->|--|-x|-\))/;
+const LABELLED =
+  /^\s*(?:loop|alt|else|opt|par|and|critical|option|break|title|(?:create\s+)?(?:participant|actor))\s/;
+
+/** The text of a message or a note begins after the first colon. */
+function keepMessage(line: string): string {
+  const start = LABELLED.exec(line)?.[0].length ?? line.indexOf(':') + 1;
+  return start === 0 || NO_MESSAGE.test(line) ? line : line.slice(0, start) + keepText(line.slice(start));
+}
+
+const keepRelation = (line: string): string =>
+  line.replace(/(?<=^\s*\S+\s+[|}{o]{2}(?:--|\.\.)[|}{o]{2}\s+\S+\s*:\s*)[^"\s].*/, quote);
+
 /** A step of a journey ends with how it was, from 1 to 5, and with who took it. */
 const keepStep = (line: string): string =>
   SECTION.test(line)
     ? escapeSigns(line, /:/g)
-    : line.replace(/^.*?(?=:\s*\d\s*(?::[^:]*)?$)/, (name) => escapeSigns(name, /:/g));
+    : line.replace(/^.*?(?=:\s*\d\s*(?::[^:]*)?$)/, (name) => escapeSigns(name, /[:#]/g));
 
 /** Quotes the labels and leaves out the units of a diagram that cannot be drawn as it is. */
 export const quoteLabels = (code: string): string =>
@@ -98,8 +113,18 @@ export const quoteLabels = (code: string): string =>
     quadrantChart: eachLine(quoteQuadrant),
     xychart: eachLine(quotePlot),
     'xychart-beta': eachLine(quotePlot),
-    sequenceDiagram: eachLine((line) => escapeSigns(line, /(?<=:.*);/g)),
   });
+
+/** Turns a diagram that runs from left to right, for a narrow place. */
+export const standUpright = (code: string): string =>
+  mendBody(code, {
+    timeline: eachLine((line) => line.replace(/^\s*timeline\s*$/, 'timeline TD')),
+    flowchart: eachLine(turnFlow),
+    graph: eachLine(turnFlow),
+  });
+
+const turnFlow = (line: string): string =>
+  line.replace(/(?<=^\s*(?:flowchart|graph)\s+)(?:LR|RL)(?=\s*;?\s*$)/, 'TD');
 
 const FLOW_SHAPES = [
   ['[[', ']]'],

@@ -1,6 +1,6 @@
-import { channelsOf, type ChartTheme } from '../../../../lib/chart-theme';
-import { keepWords, quoteLabels } from './diagram-words';
-import { estimateTextWidth } from './text-width';
+import { type ChartTheme, mixColors } from '../../../../lib/chart-theme';
+import { keepWords, quoteLabels, standUpright } from './diagram-words';
+import { ganttLook, mendGantt } from './gantt';
 
 type Theme = 'dark' | 'neutral';
 
@@ -26,51 +26,78 @@ export async function drawDiagram(
   const mermaid = await ensureMermaidInitialized(theme.isDark ? 'dark' : 'neutral');
   const config = {
     gantt: ganttLook(code, width),
-    ...(theme.isDark ? {} : { themeVariables: lightColors(theme) }),
+    sequence: { wrap: true, ...(width < NARROW && { width: 110, actorMargin: 20, diagramMarginX: 10 }) },
+    mindmap: { maxNodeWidth: 140 },
+    xyChart: { width: Math.min(Math.max(width, 320), 700), height: 380 },
+    journey: { width: 100, taskMargin: 10, leftMargin: 90, diagramMarginX: 10 },
+    timeline: { leftMargin: 50, padding: 5, diagramMarginX: 0 },
+    themeVariables: colorsFor(theme),
   };
-  const draw = (text: string) => mermaid.render(id, text, { config });
+  const draw = async (text: string) => (await mermaid.render(id, text, { config })).svg;
+  const drawMended = (text: string) =>
+    draw(text).catch((error) => {
+      const quoted = quoteLabels(text);
+      const fail = () => Promise.reject(error);
+      return quoted === text ? fail() : draw(quoted).catch(fail);
+    });
   const kept = keepWords(code);
-  const { svg } = await draw(kept).catch((error) => {
-    const quoted = quoteLabels(kept);
-    const fail = () => Promise.reject(error);
-    return quoted === kept ? fail() : draw(quoted).catch(fail);
-  });
-  return svg;
+  const svg = mendGantt(await drawMended(kept));
+  if (!isTooWide(svg, width)) return svg;
+  const upright = standUpright(kept);
+  return upright === kept ? svg : drawMended(upright);
 }
 
-const GANTT_FONT_SIZE = 13;
-const LEAST_GANTT_WIDTH = 480;
-const ROOM_FOR_YEARS = 600;
+const NARROW = 480;
+/** Letters are 16 pixels high in most diagrams; made smaller than this, they could not be read. */
+const LEAST_SCALE = 0.62;
 
-/** The library draws a Gantt chart 1200 pixels wide, with tiny letters after it has been scaled down. */
-function ganttLook(code: string, width: number): object {
-  const sections = [...code.matchAll(/^\s*section\s+(.+)$/gm)].map(([, name = '']) => name);
-  const widest = Math.max(40, ...sections.map((name) => estimateTextWidth(name, GANTT_FONT_SIZE)));
-  return {
-    useWidth: Math.max(width, LEAST_GANTT_WIDTH),
-    ...(width < ROOM_FOR_YEARS && { axisFormat: '%m-%d' }),
-    fontSize: GANTT_FONT_SIZE,
-    sectionFontSize: GANTT_FONT_SIZE,
-    barHeight: 24,
-    leftPadding: Math.min(widest + 20, 200),
-  };
-}
+/** The width and the height of a drawing. */
+export const sizeOf = (svg: string): number[] =>
+  / viewBox="\S+ \S+ ([\d.]+) ([\d.]+)"/.exec(svg)?.slice(1).map(Number) ?? [];
+const isTooWide = (svg: string, width: number): boolean =>
+  width > 0 && (sizeOf(svg)[0] ?? 0) * LEAST_SCALE > width;
+
+/** Whether a diagram is drawn in another way where it has less room. */
+export const dependsOnWidth = (code: string): boolean =>
+  /^\s*(?:gantt|timeline|flowchart|graph|sequenceDiagram|mindmap|xychart)\b/m.test(code);
 
 const SCALE_SLOTS = 12;
 const TINT = 0.35;
 
-/** Pale colors for mind maps, timelines and pies, which the light theme of the library draws grey on grey. */
-function lightColors({ palette, cardBg, textColor }: ChartTheme): object {
-  const card = channelsOf(cardBg);
-  const tints = palette.map((color) => {
-    const mixed = channelsOf(color).map((part, at) => Math.round(part * TINT + card[at]! * (1 - TINT)));
-    return `rgb(${mixed.join(', ')})`;
-  });
-  const slots = Array.from({ length: SCALE_SLOTS }, (_, slot) => tints[slot % tints.length]!);
+/** Pale or dim colors of the theme, for what the themes of the library draw grey on grey. */
+function colorsFor({ isDark, palette, cardBg, textColor, borderColor, subtextColor }: ChartTheme): object {
+  const tint = (at: number, share = TINT) => mixColors(palette[at % palette.length]!, cardBg, share);
+  const slots = Array.from({ length: SCALE_SLOTS }, (_, slot) => tint(slot));
+  const eight = (name: string, colorOf: (at: number) => string) =>
+    Object.fromEntries(Array.from({ length: 8 }, (_, at) => [`${name}${at}`, colorOf(at)]));
   return {
-    cScale: slots,
-    cScaleLabel: slots.map(() => textColor),
-    pieStrokeColor: cardBg,
-    pieOuterStrokeColor: cardBg,
+    ...(!isDark && {
+      cScale: slots,
+      cScaleLabel: slots.map(() => textColor),
+      pieStrokeColor: cardBg,
+      pieOuterStrokeColor: cardBg,
+      ...eight('gitBranchLabel', () => textColor),
+    }),
+    ...eight('fillType', (at) => tint(at)),
+    sectionBkgColor: tint(0, 0.08),
+    sectionBkgColor2: tint(0, 0.08),
+    altSectionBkgColor: cardBg,
+    gridColor: borderColor,
+    taskBkgColor: tint(0),
+    taskBorderColor: palette[0],
+    activeTaskBkgColor: tint(1),
+    activeTaskBorderColor: palette[1],
+    doneTaskBkgColor: mixColors(subtextColor, cardBg, 0.25),
+    doneTaskBorderColor: subtextColor,
+    critBkgColor: tint(4),
+    critBorderColor: palette[4],
+    taskTextColor: textColor,
+    taskTextLightColor: textColor,
+    taskTextDarkColor: textColor,
+    taskTextOutsideColor: textColor,
+    noteBkgColor: tint(3, 0.25),
+    noteBorderColor: tint(3, 0.6),
+    noteTextColor: textColor,
+    xyChart: { backgroundColor: 'transparent', plotColorPalette: palette.join(',') },
   };
 }

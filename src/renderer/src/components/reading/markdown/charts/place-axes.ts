@@ -1,4 +1,4 @@
-import { isRecord } from '../../../../../../shared/values';
+import { isRecord, textOr } from '../../../../../../shared/values';
 import {
   CHART_HEIGHT,
   circle,
@@ -13,7 +13,7 @@ import {
   widestOf,
   without,
 } from './chart-parts';
-import { countLines, estimateTextWidth } from './text-width';
+import { countLines, estimateTextWidth, wrapText } from './text-width';
 
 const LABEL_LINE_HEIGHT = 14;
 
@@ -24,11 +24,10 @@ export function placeSystems(chart: Part, series: Part[], room: Room): Part {
   const xAxes = listOf(chart.xAxis);
   const yAxes = listOf(chart.yAxis);
   if (xAxes.length > 0 && yAxes.length > 0) {
-    const isMarked = series.some(({ markLine }) => markLine);
     parts.grid = {
       ...without(listOf(chart.grid)[0] ?? {}, [...PLACE, 'containLabel']),
       left: 0,
-      right: isMarked ? 56 : 16,
+      right: 16,
       top: top + (yAxes.some(({ name }) => name) ? 0 : 12),
       bottom,
       outerBoundsMode: 'same',
@@ -42,8 +41,7 @@ export function placeSystems(chart: Part, series: Part[], room: Room): Part {
   if (polar && otherPolars.length === 0) parts.polar = { ...polar, ...circle(room, 0.85) };
   const [calendar, ...otherCalendars] = listOf(chart.calendar);
   if (calendar && otherCalendars.length === 0 && calendar.orient !== 'vertical') {
-    const cellSize = ['auto', Math.min(20, (CHART_HEIGHT - top - bottom - 24) / 7)];
-    parts.calendar = { ...without(calendar, PLACE), top: top + 24, left: 56, right: 8, cellSize };
+    parts.calendar = placeCalendar(calendar, room);
   }
   if (isRecord(chart.singleAxis)) {
     parts.singleAxis = { ...without(chart.singleAxis, PLACE), top, bottom: bottom + 24, left: 16, right: 24 };
@@ -53,6 +51,26 @@ export function placeSystems(chart: Part, series: Part[], room: Room): Part {
     parts.parallel = { ...parallel, top: top + 24, bottom: bottom + 24, left: 40, right: 64 };
   }
   return parts;
+}
+
+const MONTH_NAME = 34;
+
+/** Twelve months of a year have room for their names, or at least for the first letters. */
+function placeCalendar(calendar: Part, { width, top, bottom }: Room): Part {
+  const isNamed = isRecord(calendar.yearLabel) && calendar.yearLabel.show === false;
+  const left = isNamed ? 32 : 56;
+  const rows = CHART_HEIGHT - top - bottom - 24;
+  const cell = Math.min(20, rows / 7);
+  const isTight = /^\d{4}$/.test(String(calendar.range)) && (width - left) / 12 < MONTH_NAME;
+  const shorten = ({ nameMap, M }: { nameMap: string; M: string }) => (/^\d/.test(nameMap) ? M : nameMap[0]!);
+  return {
+    ...without(calendar, PLACE),
+    top: top + 24 + (rows - 7 * cell) / 2,
+    left,
+    right: 8,
+    cellSize: ['auto', cell],
+    monthLabel: { ...(calendar.monthLabel as Part), ...(isTight && { formatter: shorten }) },
+  };
 }
 
 const isCategory = ({ type, data }: Part): boolean => type === 'category' || (!type && Array.isArray(data));
@@ -112,8 +130,12 @@ function placeUpright(axis: Part, { width, top, bottom }: Room): Part {
 
 /** The names stand around a radar, those at its sides on one line. */
 function placeRadar(radar: Part, { width, top, bottom }: Room): Part {
-  const names = widestOf(listOf(radar.indicator).map(({ name, text }) => name ?? text));
+  const most = Math.max(60, width * 0.22);
+  const wrap = (name: string) => wrapText(name, LABEL_FONT_SIZE, most);
+  const texts = listOf(radar.indicator).map(({ name, text }) => textOr(name ?? text, ''));
+  const names = widestOf(texts.flatMap((text) => wrap(text).split('\n')));
   const height = CHART_HEIGHT - top - bottom;
   const radius = Math.max(40, Math.min(height / 2 - 28, width / 2 - names - 2 * GAP));
-  return { ...radar, center: [width / 2, top + height / 2], radius };
+  const axisName = { formatter: wrap, ...((radar.axisName ?? radar.name) as Part) };
+  return { ...radar, axisName, center: [width / 2, top + height / 2], radius };
 }

@@ -2,8 +2,11 @@ import { isRecord, numberOr, optionalText } from '../../../../../../shared/value
 import { CHART_HEIGHT, listOf, listOrNone, nameOf, type Part, type Room, widestOf } from './chart-parts';
 
 /** Whether each slice has its name beside it, so that a legend would say it twice. */
-export function isLabelledPie({ type, label }: Part): boolean {
-  if (type !== 'pie') return false;
+export const isLabelledPie = (series: Part): boolean => series.type === 'pie' && hasNames(series);
+
+/** The same of the parts of a pie or a funnel. */
+export function hasNames({ type, label }: Part): boolean {
+  if (type !== 'pie' && type !== 'funnel') return false;
   const { show, position, formatter } = isRecord(label) ? label : {};
   return show !== false && position !== 'center' && (optionalText(formatter)?.includes('{b}') ?? true);
 }
@@ -11,7 +14,7 @@ export function isLabelledPie({ type, label }: Part): boolean {
 export const isRing = ({ type, radius }: Part): boolean =>
   type === 'pie' && Number.parseFloat(String(listOrNone(radius)[0])) > 0;
 
-const LABEL_LINE = 52;
+const LABEL_LINE = 64;
 const LEAST_PIE_RADIUS = 60;
 
 const RICH_TEXT = /\{\w+\|((?:\{\w\}|[^{}])*)\}/g;
@@ -72,7 +75,7 @@ export function captionsOf(pies: Part[]): Map<string, string> {
 }
 
 /** Makes a pie as large as its names allow; a ring stays as thick as it was. */
-export function placePie(pie: Part, series: Part[], { width, top, bottom }: Room): Part {
+export function placePie(pie: Part, series: Part[], { width, top, bottom, beside = 0 }: Room): Part {
   const { show, position } = isRecord(pie.label) ? pie.label : {};
   const isInside = show === false || position === 'center' || position === 'inside' || position === 'inner';
   const isCrowded = isLabelledPie(pie) && !isInside && isCrowdedPie(pie, series, width);
@@ -82,9 +85,9 @@ export function placePie(pie: Part, series: Part[], { width, top, bottom }: Room
     labelLine: { ...(pie.labelLine as Part), show: isNamed && !isInside },
   };
   if (series.length > 1) return names;
-  const most = Math.min(width, CHART_HEIGHT - top - bottom) / 2;
+  const most = Math.min(width - beside, CHART_HEIGHT - top - bottom) / 2;
   const outer = isInside || isCrowded ? 0.94 * most : Math.min(0.76 * most, radiusBetweenTexts(pie, width));
   const [innerBefore, outerBefore] = listOrNone(pie.radius).map((part) => Number.parseFloat(String(part)));
   const inner = innerBefore && outerBefore ? (innerBefore / outerBefore) * outer : 0;
-  return { ...names, center: ['50%', '50%'], radius: [inner, outer] };
+  return { ...names, right: beside, center: ['50%', '50%'], radius: [inner, outer] };
 }

@@ -4,6 +4,7 @@ import {
   circle,
   GAP,
   listOf,
+  listOrNone,
   nameOf,
   type Part,
   PLACE,
@@ -33,12 +34,7 @@ export function placeSeries(series: Part[], room: Room): Part[] {
             }
           : one;
       case 'treemap':
-        return {
-          ...without(one, PLACE),
-          ...box,
-          bottom: box.bottom + 28,
-          breadcrumb: { ...(one.breadcrumb as Part), bottom: room.bottom },
-        };
+        return { ...without(one, PLACE), ...box, ...placeTreemap(one, room) };
       case 'sankey':
         return one.orient === 'vertical'
           ? one
@@ -56,10 +52,53 @@ export function placeSeries(series: Part[], room: Room): Part[] {
         return isAlone ? { ...one, ...circle(room, 1) } : one;
       case 'gauge':
         return isAlone ? { ...one, ...placeGauge(room) } : one;
+      case 'heatmap':
+        return { ...one, label: { ...(one.label as Part), ...(isTooFine(one, room) && { show: false }) } };
       default:
-        return { labelLayout: { hideOverlap: true }, ...one };
+        return {
+          labelLayout: { hideOverlap: true },
+          ...one,
+          ...placeMarks(one),
+          ...(one.type === 'bar' && placeBar(one)),
+          ...(one.type === 'line' && placeLine(one)),
+        };
     }
   });
+}
+
+/** Whether the cells of a heat map are narrower than numbers. */
+function isTooFine({ data }: Part, { width }: Room): boolean {
+  const columns = new Set(listOrNone(data).map((cell) => listOrNone(isRecord(cell) ? cell.value : cell)[0]));
+  return (width - 80) / columns.size < 20;
+}
+
+/** The text of a line across the chart stands on the line, because there is no room beside it. */
+function placeMarks({ markLine }: Part): Part {
+  if (!isRecord(markLine)) return {};
+  const isAcross = listOf(markLine.data).every(({ xAxis }) => xAxis === undefined);
+  const label = { ...(markLine.label as Part), ...(isAcross && { position: 'insideEndTop' }) };
+  return { markLine: { symbol: 'none', ...markLine, label } };
+}
+
+/** The numbers in stacked bars: none where there is nothing to see. */
+function placeBar(bar: Part): Part {
+  if (!bar.stack || !isRecord(bar.label) || !bar.label.show) return {};
+  const hideZero = (item: unknown) => (item === 0 ? { value: 0, label: { show: false } } : item);
+  return { data: listOrNone(bar.data).map(hideZero) };
+}
+
+const PALE_AREA = { opacity: 0.2 };
+
+/** The areas below lines hide each other unless they are stacked. */
+const placeLine = ({ areaStyle, stack }: Part): Part =>
+  areaStyle && !stack ? { areaStyle: { ...PALE_AREA, ...(areaStyle as Part) } } : {};
+
+/** Groups have their names above them. The way back stands below, where a click leads into a group. */
+function placeTreemap(treemap: Part, { bottom }: Room): Part {
+  const hasGroups = listOf(treemap.data).some(({ children }) => listOf(children).length > 0);
+  const upperLabel = { show: hasGroups, height: 20, ...(treemap.upperLabel as Part) };
+  if (!treemap.leafDepth) return { upperLabel, nodeClick: false, breadcrumb: { show: false } };
+  return { upperLabel, bottom: bottom + 28, breadcrumb: { ...(treemap.breadcrumb as Part), bottom } };
 }
 
 const leavesOf = (nodes: unknown): Part[] =>

@@ -8,6 +8,17 @@ export function estimateTextWidth(text: string, fontSize: number): number {
 
 const WORD = /[\u2e80-\uffdc]|[^\s\u2e80-\uffdc]+|\s+/g;
 
+/** Breaks a text into lines between its words, or between ideographs. */
+export function wrapText(text: string, fontSize: number, width: number): string {
+  const lines = [''];
+  for (const word of text.match(WORD) ?? []) {
+    const line = lines.at(-1)!;
+    if (line && word.trim() && estimateTextWidth(line + word, fontSize) > width) lines.push(word);
+    else lines[lines.length - 1] = line + word;
+  }
+  return lines.map((line) => line.trim()).join('\n');
+}
+
 /** How many lines a text takes. They end at words, or between ideographs. */
 export function countLines(text: string, fontSize: number, width: number): number {
   let lines = 1;
