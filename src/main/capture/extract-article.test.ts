@@ -68,6 +68,12 @@ test.each([
     /reader\.\s+123\.40\s+Two cars$/,
   ],
   [
+    'an older page that places its parts with tables',
+    `<table><tr><td><ul><li><a href="/1">News</a></li><li><a href="/2">Rooms</a></li></ul></td>
+      <td>${about}<table><tr><td>Adults</td><td>6.50</td></tr></table></td></tr></table>`,
+    /reader\.\s+(?:\| +)+\|\s+\|[- |]+\|\s+\| Adults \| 6\.50 \|$/,
+  ],
+  [
     'cards that are links',
     `<main>${about}<div><a href="/1"><h3>Tomato</h3><span>€1.50</span></a><a href="/2"><h3>Chard</h3><span>€2</span></a></div></main>`,
     /### \[Tomato\]\(https:\/\/example\.org\/1\)\s+€1\.50\s+### \[Chard\]\(\S+\)\s+€2$/,

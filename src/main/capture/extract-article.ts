@@ -3,7 +3,7 @@ import { parseHTML } from 'linkedom';
 
 import { startOf } from '../../shared/cut-text';
 import { feedToHtml, isFeed } from './read-feed';
-import { markParts, type Page, type PageElement, restoreParts } from './restore-parts';
+import { markParts, type Page, type PageElement, rename, restoreParts } from './restore-parts';
 
 /** The main content of a web page, without navigation, advertisements and the like. */
 export interface ExtractedArticle {
@@ -120,6 +120,7 @@ function parsePage(html: string, url: string): Page {
   showWhatScriptsWouldShow(document);
   for (const button of document.querySelectorAll('pre button')) button.remove(); // it copies the code
   for (const table of document.querySelectorAll('table')) {
+    if (table.querySelector('table, h1, h2, h3, h4')) replaceLayoutTable(table);
     const parts = [...table.querySelectorAll('td pre')];
     const code = parts.at(-1); // beside its line numbers
     const text = parts.map(({ textContent }) => textContent).join('');
@@ -141,6 +142,14 @@ function parsePage(html: string, url: string): Page {
     if (!block.nextSibling?.textContent?.startsWith('\n')) block.after('\n'); // in code a second one would show
   }
   return document;
+}
+
+/** Older pages place their parts with tables around tables and headings, which Markdown cannot show. */
+function replaceLayoutTable(table: PageElement): void {
+  const own = [...table.querySelectorAll('tbody, tr, td, th')].filter(
+    (part) => part.closest('table') === table,
+  );
+  for (const part of [...own, table]) rename(part, 'div');
 }
 
 function showWhatScriptsWouldShow(document: Page): void {

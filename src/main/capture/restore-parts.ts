@@ -48,7 +48,7 @@ export function markParts(body: PageElement): PageElement {
   return body.cloneNode(true) as PageElement;
 }
 
-function rename(element: PageElement, tag: string): void {
+export function rename(element: PageElement, tag: string): void {
   const renamed = element.ownerDocument.createElement(tag);
   for (const name of element.getAttributeNames()) renamed.setAttribute(name, element.getAttribute(name));
   renamed.append(...element.childNodes);
