@@ -11,7 +11,8 @@ import { CONTEXT_WINDOW_USAGE_CAP, estimateContextMessagesTokens } from '../../m
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import * as settings from '../../settings/config-store';
 import { findCutAfterOverflow, findCutPoint, type CutPoint } from './compaction-cut';
-import { compactionLimitOf, describeCompactedFor } from './opened-history';
+import { compactionLimitOf } from './compaction-limit';
+import { describeCompactedFor } from './opened-history';
 import { quoteNewestQuestion, summarizeHistory } from './summarize-history';
 
 const logger = log.scope('compact');

@@ -1,7 +1,7 @@
 import type { SessionEntry, SessionMessageEntry, StoredRole } from '../../../platform/session-files';
 import { estimateMessageTokens } from '../../model/token-estimation';
+import { AUTO_COMPACT_THRESHOLD } from './compaction-limit';
 import { isMessageEntry } from './compaction-transcript';
-import { AUTO_COMPACT_THRESHOLD } from './opened-history';
 
 const KEEP_RECENT_RATIO = 0.05;
 const KEEP_RECENT_MIN_TOKENS = 1000;

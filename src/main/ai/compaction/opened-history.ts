@@ -1,13 +1,9 @@
 import type { CompactionEntry, SessionEntry } from '../../../platform/session-files';
 import { isRecord, optionalText } from '../../../shared/values';
-import { contextWindowOf } from '../../model/choose-model';
 import { isSameModel, type ModelSetting } from '../../model/model-access';
-import { estimateMessagesTokens, resolveTriggerLine } from '../../model/token-estimation';
+import { estimateMessageTokens } from '../../model/token-estimation';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
-import { getAutoCompactTokenThreshold } from '../../settings/config-store';
-
-/** The share of the context window that counts as the threshold where none is set. */
-export const AUTO_COMPACT_THRESHOLD = 0.85;
+import { compactionLimitOf } from './compaction-limit';
 
 /** For which model an automatic compaction was made. One that a person has asked for names none. */
 interface CompactedFor {
@@ -17,17 +13,6 @@ interface CompactedFor {
   limit: number;
   /** Its context window was smaller than in the settings. */
   afterOverflow?: true;
-}
-
-/** The token count at which a conversation with this model is compacted. */
-export function compactionLimitOf({
-  modelId,
-  providerId,
-}: Pick<ModelSetting, 'modelId' | 'providerId'>): number {
-  const contextWindow = contextWindowOf(modelId, providerId);
-  const threshold = getAutoCompactTokenThreshold();
-  const userThreshold = threshold > 0 ? threshold : Math.floor(contextWindow * AUTO_COMPACT_THRESHOLD);
-  return resolveTriggerLine({ userThreshold, contextWindow });
 }
 
 export function describeCompactedFor(model: ModelSetting, afterOverflow = false): CompactedFor {
@@ -49,12 +34,20 @@ export function findNeedlessCompactions(
   const limit = compactionLimitOf(model);
   const compactions = session.getEntries().filter((entry) => entry.type === 'compaction');
   const needed = compactions.findLastIndex((entry) => !isForSmaller(entry, model, limit));
+  if (needed === compactions.length - 1) return new Set();
+  const sizes = new Map(
+    session
+      .getEntries()
+      .flatMap((entry) =>
+        entry.type === 'message' ? [[entry.message, estimateMessageTokens(entry.message)]] : [],
+      ),
+  );
   for (let first = needed + 1; first < compactions.length; first++) {
     const opened = new Set(compactions.slice(first).map(({ id }) => id));
-    const messages = session
+    const tokens = session
       .buildSessionContext(opened)
-      .messages.map(({ content, summary }) => ({ content: content ?? summary }));
-    if (estimateMessagesTokens(messages) + overhead < limit) return opened;
+      .messages.map((message) => sizes.get(message) ?? estimateMessageTokens({ content: message.summary }));
+    if (tokens.reduce((total, size) => total + size, overhead) < limit) return opened;
   }
   return new Set();
 }
