@@ -93,7 +93,8 @@ test('a run that is cut off by the end of the program is caught up by the next o
   expect(asked?.tools).toContain('mcp__sample__greet_person');
 });
 
-test('the next start tells what was missed while the program was closed, until the notice is closed', async () => {
+/** Starts the program a day after two reminders, of which one is silent. */
+async function startAfterReminders() {
   const dueAt = Date.now() - 30 * 3_600_000;
   const missed = (name: string, more: Partial<ScheduleJob> = {}): ScheduleJob => ({
     id: name,
@@ -116,6 +117,11 @@ test('the next start tells what was missed while the program was closed, until t
   const notices = () => later.page.$$eval('.ui-toast', (toasts) => toasts.map((one) => one.textContent));
   const notice = expect.stringMatching(/^Missed while.*Pay the rent \([^)]*\)Close$/);
   await expect.poll(notices).toEqual([notice]);
+  return { later, notices, notice };
+}
+
+test('the next start tells what was missed while the program was closed, until the notice is closed', async () => {
+  const { later, notices, notice } = await startAfterReminders();
   await later.restart();
   await expect.poll(notices).toEqual([notice]);
   await later.page.locator('.ui-toast button').click();
@@ -123,6 +129,12 @@ test('the next start tells what was missed while the program was closed, until t
   await later.page.reload();
   await later.page.locator('[role=textbox]').wait();
   expect(await notices()).toEqual([]);
+});
+
+test('the notice of a missed task goes when the task has run at a new time', async () => {
+  const { later, notices } = await startAfterReminders();
+  await later.api('scheduleUpdate', 'Pay the rent', { schedule: { kind: 'at', atMs: Date.now() + 500 } });
+  await expect.poll(notices).toEqual([expect.stringContaining('Scheduled task finished')]);
 });
 
 test('a model that is cleared in the form is cleared', async () => {

@@ -58,7 +58,11 @@ async function tellMarkedJobs(): Promise<void> {
 /** The toast stays until the person closes it, and comes back with the next page or the next start until then. */
 function tell(mark: 'missedAt' | 'failedAt', jobs: ScheduleJob[]): void {
   const marked = jobs.filter((job) => job[mark] !== undefined);
-  if (marked.length === 0) return;
+  if (marked.length === 0) {
+    // Only a wrong clock made it look missed, or it has got a new time.
+    if (mark === 'missedAt') toast.dismiss(mark);
+    return;
+  }
   const forget = () => {
     const changes = marked.map(({ id }) => window.api.scheduleUpdate(id, { [mark]: undefined }));
     Promise.all(changes).catch(reportUnsaved);
