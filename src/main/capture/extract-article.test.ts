@@ -70,8 +70,13 @@ test.each([
   [
     'an older page that places its parts with tables',
     `<table><tr><td><ul><li><a href="/1">News</a></li><li><a href="/2">Rooms</a></li></ul></td>
-      <td>${about}<table><tr><td>Adults</td><td>6.50</td></tr></table></td></tr></table>`,
-    /reader\.\s+(?:\| +)+\|\s+\|[- |]+\|\s+\| Adults \| 6\.50 \|$/,
+      <td>${about}<table><tr><td><h2>Prices</h2></td><td>Adults 6.50</td></tr></table></td></tr></table>`,
+    /reader\.\s+## Prices\s+Adults 6\.50$/,
+  ],
+  [
+    'a table with headings',
+    `<main>${about}<table><tr><th></th><th><h3>Day</h3></th></tr><tr><td>Adults</td><td>6.50</td></tr></table></main>`,
+    /\| {5}\| \*\*Day\*\* \|\n.*\n\| Adults \| 6\.50 \|$/,
   ],
   [
     'cards that are links',

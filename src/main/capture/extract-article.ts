@@ -22,6 +22,7 @@ const CJK = /[\u4e00-\u9fff\u3400-\u4dbf]/g;
 const BOILERPLATE =
   'script, style, nav, footer, header, .sidebar, .advertisement, .ad, [class*=ad-], noscript';
 const BLOCKS = 'p, div, li, dt, dd, td, th, h1, h2, h3, h4, h5, h6, blockquote, figcaption, pre, section, br';
+const HEADINGS = 'h1, h2, h3, h4, h5, h6';
 const CONTENT_SELECTORS = [
   'article',
   'main',
@@ -119,14 +120,7 @@ function parsePage(html: string, url: string): Page {
   for (const title of document.querySelectorAll('body title')) title.remove(); // no visible text
   showWhatScriptsWouldShow(document);
   for (const button of document.querySelectorAll('pre button')) button.remove(); // it copies the code
-  for (const table of document.querySelectorAll('table')) {
-    if (table.querySelector('table, h1, h2, h3, h4')) replaceLayoutTable(table);
-    const parts = [...table.querySelectorAll('td pre')];
-    const code = parts.at(-1); // beside its line numbers
-    const text = parts.map(({ textContent }) => textContent).join('');
-    if (code && parts.length <= 2 && withoutSpaces(text) === withoutSpaces(table.textContent))
-      table.replaceWith(code);
-  }
+  document.querySelectorAll('table').forEach(simplifyTable);
   const base = absolute(document.querySelector('base[href]')?.getAttribute('href') ?? '', url);
   for (const [selector, attribute] of [
     ['a[href]', 'href'],
@@ -144,12 +138,22 @@ function parsePage(html: string, url: string): Page {
   return document;
 }
 
-/** Older pages place their parts with tables around tables and headings, which Markdown cannot show. */
-function replaceLayoutTable(table: PageElement): void {
-  const own = [...table.querySelectorAll('tbody, tr, td, th')].filter(
-    (part) => part.closest('table') === table,
-  );
-  for (const part of [...own, table]) rename(part, 'div');
+/** Markdown has tables only of cells with a line of text each. */
+function simplifyTable(table: PageElement): void {
+  const codes = [...table.querySelectorAll('td pre')];
+  const code = codes.at(-1); // beside its line numbers
+  const text = codes.map(({ textContent }) => textContent).join('');
+  if (code && codes.length <= 2 && withoutSpaces(text) === withoutSpaces(table.textContent))
+    return table.replaceWith(code);
+
+  const hasOneRow = table.querySelectorAll('tr').length === 1;
+  const isLayout = table.querySelector(hasOneRow ? `table, ul, ol, ${HEADINGS}` : 'table') !== null;
+  if (!isLayout) {
+    for (const heading of table.querySelectorAll(HEADINGS)) rename(heading, 'strong');
+    return;
+  }
+  const parts = [table, ...table.querySelectorAll('tbody, tr, td, th')];
+  for (const part of parts.filter((one) => one.closest('table') === table)) rename(part, 'div');
 }
 
 function showWhatScriptsWouldShow(document: Page): void {
