@@ -219,7 +219,7 @@ async function withRoom<Result>(
   } catch (error) {
     if (!/ENOSPC|SQLITE_FULL/.test(`${codeOf(error)} ${messageOf(error)}`)) throw error;
     const sizes = paths().map((path) => tryTo(() => statSync(fullPathOf(vault, path)).size) ?? 0);
-    const { bavail, bsize } = statfsSync(existsSync(place) ? place : dirname(place));
+    const { bavail, bsize } = statfsSync(firstExisting(place));
     throw errorOf(FAILURES.diskFull, {
       folder: place,
       needed: String(Math.ceil(sizes.reduce((sum, size) => sum + size, 0) / 1e6)),
@@ -227,6 +227,9 @@ async function withRoom<Result>(
     });
   }
 }
+
+/** On a full disk not even the folder could be made. */
+const firstExisting = (path: string): string => (existsSync(path) ? path : firstExisting(dirname(path)));
 
 /** Takes the changes into the snapshot. */
 async function takeIn(
