@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 
 import { flushFile, flushTree } from '../../../platform/files/flush-to-disk';
-import { backUp } from './back-up';
+import { backUp, backUpTexts } from './back-up';
 
 vi.mock('../../../platform/files/flush-to-disk', { spy: true });
 
@@ -33,4 +33,16 @@ test('a folder is backed up with everything in it, and links stay links', async 
     ['SKILL.md', 'link', '.versions/1.md'].map((name) => readFileSync(join(copy, name), 'utf8')),
   ).toEqual(['new', 'new', 'old']);
   expect(vi.mocked(flushTree).mock.calls).toEqual([[copy]]);
+});
+
+test('two photos of the same name get a backup each, also in the same second', async () => {
+  const vault = makeVault();
+  const photos = ['one', 'two', 'three'].map((name) => join(vault, name));
+  for (const photo of photos) writeFileSync(photo, photo);
+  vi.useFakeTimers({ now: 0, toFake: ['Date'] });
+  const backups = await Promise.all(
+    photos.map((photo) => backUpTexts([{ path: 'a.jpg', mode: 0o600, read: () => photo }], vault)),
+  );
+  vi.useRealTimers();
+  expect(backups.map((path) => readFileSync(path, 'utf8'))).toEqual(photos);
 });

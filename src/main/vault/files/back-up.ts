@@ -83,7 +83,10 @@ async function writeTexts(copy: string, lost: readonly LostText[]): Promise<void
 
 async function writeText(path: string, { mode, read }: LostText): Promise<void> {
   const content = read();
-  if (typeof content === 'string') return link(content, path).catch(() => copyFile(content, path)); // on another disk
+  if (typeof content === 'string') {
+    const copy = () => copyFile(content, path, constants.COPYFILE_EXCL); // on another disk
+    return link(content, path).catch(copy);
+  }
   const file = await open(path, 'wx', mode);
   try {
     await file.writeFile(content);
