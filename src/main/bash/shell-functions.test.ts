@@ -39,6 +39,8 @@ test.runIf(existsSync('/bin/bash')).each([
   [`find .marigrove -name '*.md'`, [OWN]],
   [`cd ./.mari* && find "$PWD" -name '*.md'`, [`${vault}/${OWN}`]],
   ['grep -rl Anna .', NOTES],
+  ['grep -rl Anna . --exclude-dir=.git --exclude-dir=.marigrove', NOTES],
+  ['grep -rl Anna . | grep -v .marigrove', NOTES],
   [`set -eu; IFS=,; grep -e Anna -r . --files-with-matches`, NOTES],
   [`grep -r --include='*.md' Anna`, ['a.md:Anna', 'sub/two words.md:Anna']],
   ['grep -rl Anna .marigrove/backups', [OWN]],

@@ -1,3 +1,4 @@
+import { namedOwnFiles } from '../snapshot/named-own-files';
 import { getShellConfig } from './bash-shell';
 
 /**
@@ -9,7 +10,8 @@ const GREP = `grep() (
   IFS=" "
   recursive="(^| )(-[[:alnum:]]*[rR]|--rec|--deref|--directories=r)"
   names="(^| )(-[[:alnum:]]*l|--files-with-m)"
-  if [[ $* =~ $recursive && $* != *.marigrove* ]]; then
+  words="$*"
+  if [[ $words =~ $recursive && \${words//--exclude-dir[= ].marigrove/} != *.marigrove* ]]; then
     command grep --exclude-dir=x x /dev/null 2>/dev/null
     if [ $? = 1 ]; then
       if [[ $* =~ $names ]]; then set -- --binary-files=without-match "$@"; fi
@@ -68,7 +70,7 @@ const VARIABLE = 'MARIGROVE_FUNCTIONS';
 export function withShellFunctions(command: string): { command: string; env: Record<string, string> } {
   if (!getShellConfig().shell.includes('bash')) return { command, env: {} };
   const functions = [
-    ...(command.includes('.marigrove') ? [] : [GREP, FIND]),
+    ...(namedOwnFiles(command).length > 0 ? [] : [GREP, FIND]),
     ...(process.platform === 'linux' ? [XDG_OPEN, ...launchersOf(command)] : []),
     `unset ${VARIABLE}`, // scripts that it starts need no copy
   ];
