@@ -29,16 +29,17 @@ test.each([
 
 test('a service that does not count the tools, and one that cuts the prompt, differ in how their counts grow', () => {
   const tools = [{ name: 'tidy', description: systemPrompt, parameters: {} }];
-  const question = { role: 'user' as const, content: systemPrompt.slice(0, 10_000), timestamp: 0 };
+  const question = { role: 'user' as const, content: systemPrompt.slice(0, 5000), timestamp: 0 };
   const readNext = (before: number, now: number, endpoint = 'a') =>
     tokensReadOfLonger(
       { tools, systemPrompt: '', messages: [question, answerWith({ input: before }), question] },
       { ...answerWith({ input: now }), endpoint },
     );
   expect(tokensReadOfLonger({ tools, messages: [question] }, answerWith({ input: 4096 }))).toBeUndefined();
-  expect([readNext(2100, 4200), readNext(4096, 4096)]).toEqual([undefined, 4096]);
+  expect([readNext(950, 1900), readNext(4096, 4096)]).toEqual([undefined, 4096]);
   const [afterOtherService, afterCompaction] = [readNext(14_000, 4200, 'b'), readNext(90_000, 4200)];
   expect([afterOtherService, afterCompaction]).toEqual([undefined, undefined]);
+  expect(readNext(2600, 1900)).toBeUndefined(); // the last question had a note with it
 });
 
 test('an MCP server whose long schemas the service shortens', () => {

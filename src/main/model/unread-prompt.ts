@@ -1,11 +1,12 @@
 import {
   type AssistantMessage,
+  type Message,
   type ModelContext,
   textOfMessage,
   type ToolDeclaration,
 } from '../../platform/llm';
 import { MCP_TOOL_PREFIX } from '../mcp/mcp-naming';
-import { minTokensOf } from './token-cost';
+import { maxTokensOf, minTokensOf } from './token-cost';
 
 /** No agent works with a smaller context. Such a count is that of a service that leaves out what it had in its cache. */
 const SMALLEST_CONTEXT = 1000;
@@ -25,17 +26,28 @@ export function tokensReadOfLonger(
   const withoutTools = tokensOf([systemPrompt, ...messages.map(textOfMessage)]);
   const isCut =
     read < withoutTools ||
-    (read < withoutTools + tokensOf(tools.map(textOfTool)) && hasStayed(read, messages, answer));
+    (read < withoutTools + tokensOf(tools.map(textOfTool)) &&
+      hasStayed(read, { systemPrompt, messages }, answer));
   return isCut ? usage.input : undefined;
 }
 
+/** A service that does not count the tools counts no more than this. */
+const textWithCalls = (message: Message): string =>
+  textOfMessage(message) +
+  (message.role === 'assistant'
+    ? message.content
+        .map((block) => (block.type === 'toolCall' ? JSON.stringify(block.arguments) : ''))
+        .join('')
+    : '');
+
 /**
- * Whether the count is still that of the last answer, though the conversation has grown. Otherwise the service may just not
- * count the tools. The count of another service says nothing, nor does one from before a compaction, which is much larger.
+ * Whether the count is still that of the last answer, though the conversation has grown. The count of another service says
+ * nothing, nor does one from before a compaction, which is much larger. A count that the tools may be missing from has to be
+ * exactly the same: the last question may have had a note with it.
  */
 function hasStayed(
   read: number,
-  messages: ModelContext['messages'],
+  { systemPrompt = '', messages }: ModelContext,
   { model, endpoint }: Pick<AssistantMessage, 'model' | 'endpoint'>,
 ): boolean {
   const last = messages.findLastIndex((message) => message.role === 'assistant' && message.usage?.input);
@@ -44,6 +56,7 @@ function hasStayed(
   if (answer.model !== model || answer.endpoint !== endpoint) return false;
   const { input, cacheRead, cacheWrite } = answer.usage;
   const grown = read - (input + cacheRead + cacheWrite);
+  if (read <= maxTokensOf(systemPrompt + messages.map(textWithCalls).join(''))) return grown === 0;
   const added = tokensOf(messages.slice(last).map(textOfMessage));
   return grown < added / 2 && grown > -read / 2;
 }
