@@ -45,6 +45,7 @@ test.each([
     '见（https://a.org/b_(c)）和“www.a.org/x_y_z”、https://b.org/?q=1,2!。',
     ['https://a.org/b_(c)', 'http://www.a.org/x_y_z', 'https://b.org/?q=1,2'],
   ],
+  ['See https://a.org/b… or https://c.org/d—it is new.', ['https://a.org/b', 'https://c.org/d']],
   ['**https://a.org/**，(https://b.org/)；', ['https://a.org/', 'https://b.org/']],
   [
     '<https://a.org/？a> [“b”，https://c.org/，d](https://b.org/，b) `https://c.org/，`',

@@ -1,6 +1,6 @@
 import { CODE } from './code-in-text';
 
-const MARKS = '，。；：！？、（）《》「」【】“”‘’';
+const MARKS = '，。；：！？、（）《》「」【】“”‘’…—';
 const BRACKETED = String.raw`<[^<>\n]*>|\[[^[\]\n]{0,999}\](?:\([^)\n]*\)|\[)|\[(?!\^)[^[\]\n]{1,999}\]:\s*\S+`;
 const BARE = String.raw`(?<![\da-z])((?:https?:\/\/|www\.)[^\s<>|\x60${MARKS}]{1,2000})(?=[${MARKS}])`;
 const ADDRESS = new RegExp(`${CODE}|${BRACKETED}|${BARE}`, 'gi');
@@ -9,8 +9,8 @@ const ANY_MARK = new RegExp(`[${MARKS}]`);
 const LAST_SIGNS = /[?!.,:;*_~'"\]]+$/;
 
 /**
- * Ends web addresses at Chinese punctuation and typographic quotes. The Markdown parser ends them only at a blank, which
- * Chinese sentences do not have, and would take the rest of the sentence along.
+ * Ends web addresses at Chinese punctuation, typographic quotes, dashes and ellipses. The Markdown parser ends them only
+ * at a blank, which Chinese sentences do not have, and would take the rest of the sentence along.
  */
 export function endBareAddresses(markdown: string): string {
   if (!/:\/\/|www\./i.test(markdown) || !ANY_MARK.test(markdown)) return markdown;

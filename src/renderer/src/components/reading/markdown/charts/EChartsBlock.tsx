@@ -48,7 +48,7 @@ export function EChartsBlock({ jsonString, compact = false, embedded = false }: 
     const option = withoutMarkup(check.option);
     return (
       <PartErrorBoundary resetOn={option} fallback={(message) => <InvalidChart error={message} />}>
-        <div className="content-card p-3">
+        <div className="content-card overflow-x-auto p-3">
           <TestedChart option={option} />
         </div>
       </PartErrorBoundary>
@@ -77,7 +77,7 @@ function TestedChart({ option }: { option: object }) {
   if (trial?.option !== option) return <div className="h-75" />;
   if (!trial.isInTime) throw errorOf(FAILURES.chartTooComplex);
   const label = nameChart(option, language);
-  return <EChart option={painted} arrange={arrangeChart} className="relative h-75" label={label} />;
+  return <EChart option={painted} arrange={arrangeChart} className="relative h-75 min-w-90" label={label} />;
 }
 
 /** A chart in a text. While the text is streaming, an incomplete option shows a loading state instead of an error. */
