@@ -66,6 +66,13 @@ test.each([
   expect(copySelection()).toBe(copied);
 });
 
+test('three clicks on a step copy no beginning of the next one', () => {
+  document.body.innerHTML = '<ol class="reading"><li><p>Sow</p></li><li><p>Water</p></li></ol>';
+  const [sow, water] = textsOf(document.body);
+  getSelection()?.setBaseAndExtent(sow!, 0, water!.parentNode!, 0);
+  expect(copySelection()).toBe('<ol><li><p>Sow</p></li></ol>');
+});
+
 test('steps keep their numbers in plain text, and the page stays as it was', () => {
   document.body.innerHTML = `<div class="reading">${steps}</div>`;
   const before = document.body.innerHTML;

@@ -27,6 +27,7 @@ export function copyWithoutStyles(): void {
 function toPlainHtml(range: Range, around: Element): string {
   const copy = document.createElement('div');
   copy.append(range.cloneContents());
+  if (range.endOffset === 0) dropEmptyEnd(copy);
   let isFrame = true; // a text within one cell or item stays a text
   for (let outer: Element | null = around; outer; outer = outer.parentElement) {
     isFrame &&= outer.matches(FRAME);
@@ -48,6 +49,17 @@ function toPlainHtml(range: Range, around: Element): string {
     }
   }
   return copy.innerHTML;
+}
+
+/** Three clicks mark a paragraph or a step up to the beginning of the next one, which would be an empty step. */
+function dropEmptyEnd(copy: Element): void {
+  let last = copy;
+  while (last.lastElementChild) last = last.lastElementChild;
+  while (last !== copy && last.matches('p, li, ul, ol, h1, h2, h3, h4, h5, h6') && !last.textContent.trim()) {
+    const outer = last.parentElement!;
+    last.remove();
+    last = outer;
+  }
 }
 
 const numberOf = (item: Element, { start, children }: HTMLOListElement): number =>
