@@ -1,11 +1,14 @@
-import { mkdtempSync } from 'node:fs';
+import { mkdtempSync, renameSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 
+import { makeVault } from '../../../tests/support/make-vault';
 import { MarigroveSessionManager } from '../sessions/session-manager';
 import { setConfig, setSearchConfig } from '../settings/config-store';
+import { setVaultPath } from '../vault/current-vault';
+import { closeVaultIndexer, initVaultIndexer } from '../vault/open-index';
 import {
   getAgentTools,
   getFilteredAgentTools,
@@ -50,6 +53,17 @@ test('a run gets the tools that are ready, in their order, less those switched o
   setConfig('subagentEnabled', true);
   const others = names.filter((name) => name !== 'grep');
   expect(namesOf(getAgentTools(inSession))).toEqual([...others, 'spawn_subagent']);
+});
+
+test('the agent finds the notes that a person has moved right before the question', async () => {
+  const vault = makeVault({ 'Old/tea.md': '' });
+  setVaultPath(vault);
+  await initVaultIndexer();
+  onTestFinished(closeVaultIndexer);
+  renameSync(join(vault, 'Old'), join(vault, 'New'));
+  const query = getAgentTools(run).find(({ name }) => name === 'query_vault_db');
+  const { content } = (await query?.execute('1', { sql: 'SELECT path FROM notes' })) ?? {};
+  expect(content).toEqual([{ type: 'text', text: '{"rows":[{"path":"New/tea.md"}],"rowCount":1}' }]);
 });
 
 test.each([

@@ -24,7 +24,7 @@ import {
 } from '../settings/config-store';
 import { describeSurroundings } from '../subagent/surroundings';
 import { getVaultPath } from '../vault/current-vault';
-import { getIndexer } from '../vault/open-index';
+import { expectChanges, getIndexer } from '../vault/open-index';
 import { isSearchReady } from '../web-search/web-search-service';
 import { createAskUserTool } from './ask-user-tool';
 import { createBashTool } from './bash-tool';
@@ -86,6 +86,7 @@ export const getAgentTools = (run: ToolRun): AgentTool[] => getFilteredAgentTool
 
 /** `selected` limits the tools of the run, but not those of its sub-agents; absent or empty means all. */
 export function getFilteredAgentTools(run: ToolRun, selected: readonly string[] = []): AgentTool[] {
+  expectChanges(); // the person may have moved a folder just before the question
   const disabled = getDisabledBuiltinTools();
   const ready = getReadiness();
   const isThere = (service: ToolService | undefined) => !service || ready[service];

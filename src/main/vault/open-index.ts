@@ -75,14 +75,14 @@ export async function getCurrentIndexer(): Promise<VaultIndexer | undefined> {
 let mayLackChanges = false;
 let catchingUp: Promise<void> = Promise.resolve();
 
-/** To be called after a tool of the agent that may have changed notes: the file watcher reports them seconds later. */
+/** To be called when notes may have changed: the file watcher reports them seconds later. */
 export function expectChanges(): void {
   mayLackChanges = true;
 }
 
 /**
- * Waits until the index knows what the agent has changed, and has had its first sync. Returns false when that takes too
- * long.
+ * Waits until the index knows the changes that were expected, and has had its first sync. Returns false when that takes
+ * too long.
  */
 export function catchUpWithChanges(): Promise<boolean> {
   if (mayLackChanges && indexer) {
