@@ -86,7 +86,9 @@ test('the first question has the tools of the servers, except those that its mod
   );
 
   await app.page.locator('::-p-text(played-large takes no more tools)').wait();
+  await app.page.locator('aria/Close[role="button"]').click();
   await app.page.goto('http://app.localhost/?view=mcp');
   await app.page.locator('::-p-text(left out for some models)').click();
   await app.page.locator('::-p-text(whose provider refuses the description of its parameters)').wait();
+  expect(await app.page.$('::-p-text(played-large takes no more tools)')).toBeNull(); // it was closed
 });

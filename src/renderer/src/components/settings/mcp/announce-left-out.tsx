@@ -1,6 +1,7 @@
 import { toast } from 'sonner';
 
 import type { McpServerInfo } from '../../../../../shared/types/mcp';
+import { tryTo } from '../../../../../shared/values';
 import { Says } from '../../desktop/toasts/Says';
 
 const en = {
@@ -17,19 +18,27 @@ const zh: typeof en = {
 };
 const TEXT = { en, zh };
 
+/** What a person has closed is not shown again, also after a restart, until the list has changed. */
+const closedKey = (model: string) => `marigrove:left-out-tools:${model}`;
+const hasClosed = (model: string, list: string): boolean =>
+  tryTo(() => localStorage.getItem(closedKey(model))) === list;
+
 /** Shows a toast when a model does not get all tools, because there are too many. Returns the unsubscribe function. */
 export function announceLeftOutTools(): () => void {
   const told = new Map<string, string>();
   const tell = (servers: McpServerInfo[]) => {
     for (const [model, names] of serversByModel(servers)) {
       const list = names.join(', ');
-      if (told.get(model) === list) continue;
+      if (told.get(model) === list || hasClosed(model, list)) continue;
       told.set(model, list);
       toast.warning(<Says say={(language) => TEXT[language].title(model)} />, {
         id: `left-out-tools ${model}`, // replaces the notice that still stands
         description: <Says say={(language) => TEXT[language].description(list)} />,
         duration: Infinity,
-        action: { label: <Says say={(language) => TEXT[language].close} />, onClick: () => {} },
+        action: {
+          label: <Says say={(language) => TEXT[language].close} />,
+          onClick: () => tryTo(() => localStorage.setItem(closedKey(model), list)),
+        },
       });
     }
   };
