@@ -28,7 +28,7 @@ Do NOT use it for:
 
 "content" must be a statement that stands on its own, e.g. "用户偏好深色主题" or "项目 X 部署在 10.0.0.5".
 
-To forget or correct a memory, empty or rewrite the text in its own note (the file with an "id"). Deleting the note does not forget it.`;
+To forget or correct a memory, empty or rewrite the text in its own note (the file with an "id"). Deleting the note does not forget it; if it is gone, save the same text again to get it back.`;
 
 const DRILL_DESCRIPTION = `Get the complete text of one recalled memory by its entry id: the second step after the index.
 

@@ -176,7 +176,7 @@ function keepList(db: MemoryDb, write: () => void): void {
 
 /**
  * Saves a statement of the agent or the consolidation. The same text is stored only once, so that nothing is enabled that
- * a person has disabled.
+ * a person has disabled. What the agent saves again counts as the newest: it may have been untrue in between.
  */
 export async function upsertMemoryEntry(
   db: MemoryDb,
@@ -184,12 +184,24 @@ export async function upsertMemoryEntry(
   embeddingModelId: string | null,
 ): Promise<SavedMemory> {
   const { known, entry } = await whenUnlocked(() => {
-    const known = findEntryByContentHash(db, computeContentHash(given.content));
-    return { known, entry: known ?? storeMemory(db, { ...given, id: findFreeId(db, given.id) }) };
+    const known = findSame(db, given.content);
+    if (!known) return { known, entry: storeMemory(db, { ...given, id: findFreeId(db, given.id) }) };
+    const isSaidAgain = known.enabled && given.source === 'agent'; // an extraction may repeat all that it was told
+    const content_updated_at = timeAfter(known.content_updated_at);
+    return { known, entry: isSaidAgain ? storeMemory(db, { ...known, content_updated_at }) : known };
   });
+  if (entry !== known) sendToMainWindow(MEMORIES_CHANGED);
   if (known) return { entry, embedded: true, dedup: 'skip' };
-  sendToMainWindow(MEMORIES_CHANGED);
   return { entry, embedded: await embedEntry(db, entry, embeddingModelId), dedup: 'insert' };
+}
+
+/** The memory with this text, unless a person has just written another one into its note. */
+function findSame(db: MemoryDb, content: string): MemoryEntry | null {
+  const known = findEntryByContentHash(db, computeContentHash(content));
+  if (!known) return null;
+  takeInNotesOf(db, known.id);
+  const entry = getMemoryEntry(db, known.id);
+  return entry?.content === known.content ? entry : null;
 }
 
 /** The id is derived from the text, but may belong to a memory that was edited or deleted since. */

@@ -1,3 +1,5 @@
+import { rmSync } from 'node:fs';
+import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 
 import { expect, test } from 'vitest';
@@ -6,6 +8,7 @@ import { ask, memoryItem, openMemory, playEmbeddings } from '../../../tests/supp
 import { IPC_CHANNELS as CHANNELS } from '../../shared/ipc-channels';
 import { saveMemoryTool } from '../ai-tools/memory-tools';
 import { getModels, saveModels } from '../settings/config-store';
+import { readPinnedMemories } from '../system-prompt/sections/memory-pinned';
 import { getMemorySystemConfig } from './memory-settings';
 import { hybridSearch } from './search/recall';
 import { readMark } from './store/memory-db';
@@ -52,6 +55,19 @@ test('what is corrected, switched off and deleted on the screen stays so, whatev
   await memory.reopen();
   expect(await contents()).toEqual(['The user lives in Berlin']);
   expect(memory.notes()).toHaveLength(1);
+});
+
+test('what the agent saves again counts as the newest, and has a note again', async () => {
+  const memory = await openMemory();
+  const diet = ['The user eats no meat', 'The user eats meat'] as const;
+  for (const content of diet) await remember(content, 'preference');
+  const isOf = (content: string) => (name: string) => memory.read(name).includes(`\n${content}\n`);
+  const name = memory.notes().find(isOf(diet[0])) ?? '';
+  rmSync(join(memory.folder, name));
+  expect(readPinnedMemories().user).toEqual(['- The user eats meat', '- The user eats no meat']);
+  expect(await remember(diet[0])).toMatchObject({ saved: false });
+  expect(readPinnedMemories().user).toEqual(['- The user eats no meat', '- The user eats meat']);
+  expect(memory.notes()).toContain(name);
 });
 
 test('another model takes effect at once, with vectors of the same length or another', async () => {

@@ -9,7 +9,7 @@ import { syncFolders } from '../../../tests/support/sync-folders';
 import { listNotes } from '../../platform/files';
 import { IPC_CHANNELS as CHANNELS } from '../../shared/ipc-channels';
 import { saveMemoryTool } from '../ai-tools/memory-tools';
-import { memoryPinnedSection } from '../system-prompt/sections/memory-pinned';
+import { memoryPinnedSection, readPinnedMemories } from '../system-prompt/sections/memory-pinned';
 import { refreshNotes } from './memories';
 import { memoryPathOf, promoteMemoryToPinned } from './store/memory-db';
 
@@ -259,4 +259,18 @@ test('after a merge in git that is left undecided the deletions of both sides ho
   expect(JSON.parse(readFileSync(ours, 'utf8'))).toMatchObject({ deletedIds: ['berlin'] });
   const names = readdirSync(join(vaults[0] ?? '', '.marigrove/memories'));
   expect(names).toEqual(['store.json', expect.stringContaining('store.json.damaged-')]);
+});
+
+test('what is saved again on one computer counts as the newest on both', async () => {
+  const { on, sync } = await openComputers(false);
+  const save = (content: string) => saveMemoryTool.execute('call', { content, category: 'preference' });
+  const saveAll = async (...contents: string[]) => {
+    for (const content of contents) await save(content);
+  };
+  await on(0, () => saveAll('Eats no meat', 'Eats meat'));
+  sync();
+  expect(await on(1, () => readPinnedMemories().user)).toEqual(['- Eats meat', '- Eats no meat']);
+  await on(0, () => saveAll('Eats no meat'));
+  sync();
+  expect(await on(1, () => readPinnedMemories().user)).toEqual(['- Eats no meat', '- Eats meat']);
 });

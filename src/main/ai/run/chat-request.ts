@@ -123,7 +123,8 @@ const lastQuestion = (messages: readonly ModelMessage[]): string =>
 function offerToMemory(session: MarigroveSessionManager | undefined, userText: string): void {
   try {
     const said = filterExtractInput(session?.getMessages().slice(-2) ?? []);
-    const turns = said.length === 0 && userText ? [{ role: 'user' as const, content: userText }] : said;
+    const asked = { role: 'user' as const, content: userText, saidAt: Date.now() };
+    const turns = said.length === 0 && userText ? [asked] : said;
     const conversationId = session?.getSessionId();
     if (turns.length > 0) pushExtractTurns(turns.map((turn) => ({ ...turn, conversationId })));
     notifyUserActive();

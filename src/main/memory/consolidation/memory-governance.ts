@@ -8,7 +8,7 @@ import {
   updateMemoryState,
   type MemoryDb,
 } from '../store/memory-db';
-import { groupByCategory } from '../store/memory-entry-utils';
+import { groupByCategory, isPastPlan } from '../store/memory-entry-utils';
 
 export interface GovernanceReport {
   /** Number of memories marked as stale. */
@@ -31,8 +31,8 @@ export function runGovernance(db: MemoryDb, { dream }: MemorySystemConfig, now: 
   const entries = listMemoryEntries(db);
   const { archive, deep } = dream;
   const stale = entries.filter((entry) => decideStale(entry, now, archive.maxUnusedDays, archive.minScore));
-  const promoted = entries.filter((entry) =>
-    decidePromote(entry, deep.promoteRecallCount, deep.promoteScore),
+  const promoted = entries.filter(
+    (entry) => decidePromote(entry, deep.promoteRecallCount, deep.promoteScore) && !isPastPlan(entry, now),
   );
   const present = entries.filter(({ state }) => state !== 'archived');
   const conflicts = [...groupByCategory(present).values()].flatMap(resolveCategoryConflicts);

@@ -26,7 +26,7 @@ export const hasNewerText = (note: MemoryEntry, row: MemoryEntry): boolean =>
 /** Whether the note has to be read in: a person has changed its text, or another computer has written it later. */
 export function isNoteNewer(note: MemoryEntry, row: MemoryEntry): boolean {
   const joined = withNote(row, note);
-  return (['content', 'category', 'enabled', 'layer', 'state'] as const).some(
+  return (['content', 'content_updated_at', 'category', 'enabled', 'layer', 'state'] as const).some(
     (key) => joined[key] !== row[key],
   );
 }
@@ -48,6 +48,9 @@ export function withNote(
   const newer = isNewer ? note : row;
   const { content, summary, conflict_with, file_path, content_updated_at } =
     isEdited || hasNewerText(note, row) ? note : row;
+  const textDate = hasOtherText(note, row)
+    ? content_updated_at
+    : Math.max(note.content_updated_at, row.content_updated_at); // the agent may have saved the same text again
   const isOlder = content_updated_at <= row.content_updated_at;
   // The nightly promotion keeps the date, so the computer that has made a later change may not have known it.
   const isPinned = !isEdited && newer.state !== 'archived' && [row, note].some(isPromoted);
@@ -63,7 +66,7 @@ export function withNote(
     recall_count: Math.max(row.recall_count, note.recall_count),
     last_recalled_at: Math.max(row.last_recalled_at ?? 0, note.last_recalled_at ?? 0) || null,
     // Not `updated_at`: the text alone was changed, and another computer may have switched the memory off before.
-    content_updated_at: isEdited && isOlder ? timeAfter(row.content_updated_at) : content_updated_at,
+    content_updated_at: isEdited && isOlder ? timeAfter(row.content_updated_at) : textDate,
   };
 }
 

@@ -1,7 +1,13 @@
 import { expect, test } from 'vitest';
 
 import type { MemoryEntry } from '../../../shared/types/memory';
-import { buildPinnedFromEntries, formatPinnedSnapshot, SECTION_SEP, threatScan } from './pinned-snapshot';
+import {
+  buildPinnedFromEntries,
+  formatPinnedSnapshot,
+  listPinnedLines,
+  SECTION_SEP,
+  threatScan,
+} from './pinned-snapshot';
 
 const entry = (content: string, changes: Partial<MemoryEntry> = {}) =>
   ({ content, category: 'general', layer: 'pinned', enabled: true, ...changes }) as MemoryEntry;
@@ -16,6 +22,18 @@ test('pinned memories and preferences are listed, a pinned preference in both', 
       entry('d', { layer: 'daily' }),
     ]),
   ).toEqual({ memory: '- [general] a\n§\n- [preference] b', user: '- b\n§\n- c' });
+});
+
+test('the system prompt lists each memory once, and all preferences together', () => {
+  const entries = [
+    entry('a', { category: 'preference', layer: 'semantic' }),
+    entry('b', { category: 'preference' }),
+    entry('c'),
+    entry('d', { category: 'preference', layer: 'semantic' }),
+  ];
+  expect(listPinnedLines(entries)).toEqual({ memory: ['- [general] c'], user: ['- a', '- b', '- d'] });
+  // Pinned ones have room of their own.
+  expect(listPinnedLines(entries, { userLimit: 3 }).user).toEqual(['- a', '- b']);
 });
 
 test.each([

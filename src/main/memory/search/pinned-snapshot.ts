@@ -40,6 +40,36 @@ export const formatPinnedSnapshot = (
   user: truncateBySection(threatScan(user), userLimit),
 });
 
+/**
+ * The lines that the system prompt has room for, newest first. A pinned preference stands among the other preferences
+ * alone: in two lists, nobody could tell which of two contradicting ones is newer.
+ */
+export function listPinnedLines(
+  entries: readonly MemoryEntry[],
+  limits: { memoryLimit?: number; userLimit?: number } = {},
+): { memory: string[]; user: string[] } {
+  const isPinned = ({ layer }: MemoryEntry) => layer === 'pinned';
+  const [pinned, others] = [entries.filter(isPinned), entries.filter((entry) => !isPinned(entry))];
+  const { memory, user } = formatPinnedSnapshot(
+    buildPinnedFromEntries(pinned).memory,
+    buildPinnedFromEntries(others).user,
+    limits,
+  );
+  const lines = new Map<MemoryEntry | undefined, string>();
+  for (const [text, shown] of [
+    [memory, pinned],
+    [user, others],
+  ] as const) {
+    if (text) text.split(SECTION_SEP).forEach((line, index) => lines.set(shown[index], line));
+  }
+  const isPreference = ({ category }: MemoryEntry) => category === 'preference';
+  const linesOf = (shown: readonly MemoryEntry[]) => shown.flatMap((entry) => lines.get(entry) ?? []);
+  return {
+    memory: linesOf(entries.filter((entry) => !isPreference(entry))),
+    user: linesOf(entries.filter(isPreference)).map((line) => line.replace(/^- \[preference\] /, '- ')),
+  };
+}
+
 export const threatScan = (text: string): string =>
   text
     .split(SECTION_SEP)

@@ -8,6 +8,7 @@ import {
   type MemoryDb,
   type MemorySummary,
 } from '../store/memory-db';
+import { isPastPlan } from '../store/memory-entry-utils';
 import { resolveEmbeddingProvider } from './embedding-service';
 import { selectWithinBudget, type BudgetedMemory } from './memory-budget';
 import { embedQuery, updateIndex } from './memory-index';
@@ -97,7 +98,9 @@ export function buildProgressiveRecall(
   /** Of each category, when its newest text was written, which an older summary may contradict. */
   const newest = new Map(memories.toReversed().map(({ category, writtenAt }) => [category, writtenAt]));
   const summaries = getMemorySummaries(db).filter(
-    ({ category, updatedAt }) => updatedAt >= (newest.get(category) ?? Infinity),
+    ({ category, summary, updatedAt }) =>
+      updatedAt >= (newest.get(category) ?? Infinity) &&
+      !isPastPlan({ category, content: summary }, Date.now()),
   );
   return { summaries, memories };
 }

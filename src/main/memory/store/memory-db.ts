@@ -294,13 +294,14 @@ export const isIndexedBy = (db: MemoryDb, model: string): boolean =>
 
 /**
  * Inserts or replaces a memory. When its text changes or it is disabled, the same transaction deletes the derived data:
- * its vector, its full-text row and the summary of its category.
+ * its vector, its full-text row and the summary of its category. Another date of the text deletes the summary alone.
  */
 export function insertMemoryEntry(db: MemoryDb, entry: MemoryEntry): void {
   db.transaction(() => {
     const before = getMemoryEntry(db, entry.id);
     const isSaidAsBefore = before?.content === entry.content && before.enabled && entry.enabled;
     if (before && !isSaidAsBefore) forgetDerived(db, entry.id);
+    else if (before && before.content_updated_at !== entry.content_updated_at) forgetSummaries(db, entry.id);
     prepareOnce(
       db,
       `INSERT OR REPLACE INTO memory_entries (${COLUMNS.join(', ')})
@@ -448,10 +449,15 @@ export const getMemorySummaries = (db: MemoryDb): MemorySummary[] =>
       updatedAt: updated_at,
     }));
 
-/** Deletes the derived data. A summary must go too, because it still contains the old text. */
+/** Deletes the derived data. */
 function forgetDerived(db: MemoryDb, id: string): void {
   deleteVector(db, id);
   deleteFts(db, id);
+  forgetSummaries(db, id);
+}
+
+/** A summary still contains the old text of the memory, or what was newer than that. */
+function forgetSummaries(db: MemoryDb, id: string): void {
   for (const { category, entryIds } of getMemorySummaries(db)) {
     if (entryIds.includes(id)) db.prepare('DELETE FROM memory_summaries WHERE category = ?').run(category);
   }

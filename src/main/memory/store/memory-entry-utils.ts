@@ -85,6 +85,19 @@ export function parseTextDate(value: unknown, content: string): number | undefin
   return hash === computeContentHash(content) ? Date.parse(date) || undefined : undefined;
 }
 
+const DATES = /\d{4}-\d\d?-\d\d?|\d{4}年\d\d?月\d\d?日|\d\d? [A-Z][a-z]+ \d{4}|[A-Z][a-z]+ \d\d?, \d{4}/g;
+/** So long it can still be asked about as of now, in every time zone. */
+const PAST_AFTER_MS = 2 * 86_400_000;
+
+/** Whether all days that a plan names are over. It can still be recalled, but is no longer what matters about the user. */
+export function isPastPlan(
+  { category, content }: Pick<MemoryEntry, 'category' | 'content'>,
+  now: number,
+): boolean {
+  const days = content.match(DATES)?.map((day) => Date.parse(day.replace(/[年月]/g, '-').replace('日', '')));
+  return category === 'todo' && !!days?.every((day) => day < now - PAST_AFTER_MS);
+}
+
 /** The summary and the conflicts belong to the old text. */
 export const withText = (entry: MemoryEntry, content: string, content_updated_at: number): MemoryEntry =>
   content === entry.content

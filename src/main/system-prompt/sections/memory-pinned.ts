@@ -1,13 +1,9 @@
 import { log } from '../../logging/logger';
 import { deletionsOf, loadStore } from '../../memory/memory-list';
 import { getMemorySystemConfig } from '../../memory/memory-settings';
-import {
-  buildPinnedFromEntries,
-  formatPinnedSnapshot,
-  NEWEST_COUNTS,
-  SECTION_SEP,
-} from '../../memory/search/pinned-snapshot';
+import { listPinnedLines, NEWEST_COUNTS, SECTION_SEP } from '../../memory/search/pinned-snapshot';
 import { getMemoryDb, listPromptMemories } from '../../memory/store/memory-db';
+import { isPastPlan } from '../../memory/store/memory-entry-utils';
 import { inWindowLanguage } from '../../settings/window-language';
 import { builtSection } from '../section';
 
@@ -36,11 +32,10 @@ export function readPinnedMemories({ isAll = false } = {}): PinnedMemories {
     const db = getMemoryDb();
     if (!db) return { memory: [], user: [] };
     const deletions = deletionsOf(loadStore()); // another computer may have deleted some a moment ago
-    const pinned = buildPinnedFromEntries(listPromptMemories(db).filter(({ id }) => !deletions.has(id)));
-    const limits = isAll ? { memoryLimit: Infinity, userLimit: Infinity } : {};
-    const { memory, user } = formatPinnedSnapshot(pinned.memory, pinned.user, limits);
-    const linesOf = (text: string) => (text ? text.split(SECTION_SEP) : []);
-    return { memory: linesOf(memory), user: linesOf(user) };
+    const told = listPromptMemories(db).filter(
+      (entry) => !deletions.has(entry.id) && !isPastPlan(entry, Date.now()),
+    );
+    return listPinnedLines(told, isAll ? { memoryLimit: Infinity, userLimit: Infinity } : {});
   } catch (error) {
     logger.warn('Pinned memories left out of the system prompt:', error);
     return { memory: [], user: [] };
