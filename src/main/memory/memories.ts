@@ -186,9 +186,15 @@ export async function upsertMemoryEntry(
   const { known, entry } = await whenUnlocked(() => {
     const known = findSame(db, given.content);
     if (!known) return { known, entry: storeMemory(db, { ...given, id: findFreeId(db, given.id) }) };
-    const isSaidAgain = known.enabled && given.source === 'agent'; // an extraction may repeat all that it was told
+    const isReplaced = known.state === 'archived';
+    // An extraction may repeat all that it was told.
+    const isSaidAgain = known.enabled && (isReplaced || given.source === 'agent');
     const content_updated_at = timeAfter(known.content_updated_at);
-    return { known, entry: isSaidAgain ? storeMemory(db, { ...known, content_updated_at }) : known };
+    const state = isReplaced && { state: 'active' as const, updated_at: timeAfter(known.updated_at) };
+    return {
+      known,
+      entry: isSaidAgain ? storeMemory(db, { ...known, content_updated_at, ...state }) : known,
+    };
   });
   if (entry !== known) sendToMainWindow(MEMORIES_CHANGED);
   if (known) return { entry, embedded: true, dedup: 'skip' };
@@ -249,6 +255,28 @@ export const changeMemory = (
     const entry = getMemoryEntry(db, id);
     return entry && storeMemory(db, change(entry));
   });
+
+/**
+ * Archives a memory that no longer holds. It can still be recalled, but is not told in every conversation; what has taken
+ * its place is pinned in its stead.
+ */
+export async function replaceMemory(
+  db: MemoryDb,
+  { id, content }: Pick<MemoryEntry, 'id' | 'content'>,
+  successor: MemoryEntry,
+): Promise<void> {
+  const old = getMemoryEntry(db, id);
+  if (id === successor.id || !successor.enabled) return;
+  const archived = await changeMemory(db, id, (entry) =>
+    entry.content === content
+      ? { ...entry, state: 'archived', layer: 'semantic', updated_at: timeAfter(entry.updated_at) }
+      : entry,
+  );
+  if (archived?.state === 'archived' && old?.layer === 'pinned') {
+    await changeMemory(db, successor.id, (entry) => ({ ...entry, state: 'pinned', layer: 'pinned' }));
+  }
+  sendToMainWindow(MEMORIES_CHANGED);
+}
 
 export async function deleteMemoryEntryFully(db: MemoryDb, id: string): Promise<void> {
   await whenUnlocked(() => deleteNow(db, id));

@@ -12,8 +12,9 @@ import { appFolders } from '../../app-folders';
 import { deleteConversation } from '../../sessions/delete-conversation';
 import { MarigroveSessionManager } from '../../sessions/session-manager';
 import { getModels, getProviders, saveModels, saveProviders } from '../../settings/config-store';
+import { readPinnedMemories } from '../../system-prompt/sections/memory-pinned';
 import { getMemorySystemConfig, setMemorySystemConfig } from '../memory-settings';
-import { bumpRecall, getMemorySummaries } from '../store/memory-db';
+import { bumpRecall, getMemorySummaries, promoteMemoryToPinned } from '../store/memory-db';
 import { whenUnlocked } from '../store/when-unlocked';
 import {
   buildRemPrompt,
@@ -94,6 +95,26 @@ test('a run extracts, summarises and tidies up; a quiet day asks no model', asyn
   expect((await dreamFullRun()).extract).toEqual({ extracted: 2, skipped: false });
 });
 
+test('what no longer holds gives its place in the system prompt to what has replaced it', async () => {
+  const memory = await openDreaming();
+  const [old, now] = ['Works as a teacher', 'Works as an editor'] as const;
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('job', old, { category: 'project' }));
+  promoteMemoryToPinned(memory.db, 'job');
+  const extract = (content: string, replaces: string) => {
+    model.replyTo(EXTRACT, JSON.stringify([{ category: 'project', content, replaces }]));
+    pushExtractTurns([{ role: 'user', content: 'I have another job now.' }]);
+    return dreamFullRun();
+  };
+  await extract(now, old);
+  expect(readPinnedMemories().memory).toEqual([`- [project] ${now}`]);
+  expect(await ask(CHANNELS.MEMORY_LIST)).toHaveLength(2);
+  await extract(old, now); // back again
+  await memory.reopen();
+  expect(readPinnedMemories().memory).toEqual([`- [project] ${old}`]);
+  await extract(old, old);
+  expect(readPinnedMemories().memory).toEqual([`- [project] ${old}`]);
+});
+
 test('what is said while memory is switched off is never extracted', async () => {
   await openDreaming();
   const config = getMemorySystemConfig();
@@ -127,6 +148,7 @@ test('the extraction is told what is remembered, newest text first, and the day 
 已经记住的内容（最新的在前）：
 - Eats meat again
 - Is a vegetarian
+如果新的一项使其中某条不再成立，在该项中加上 "replaces": "该条的原文"。
 
 抽取规则`);
 });

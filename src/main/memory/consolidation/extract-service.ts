@@ -1,6 +1,6 @@
 import { startOf } from '../../../shared/cut-text';
 import { findJson } from '../../../shared/json-in-answer';
-import { isRecord, textOr, tryTo } from '../../../shared/values';
+import { isRecord, textList, textOr, tryTo } from '../../../shared/values';
 import { localDay, weekdayOf } from '../../local-day';
 import { MEMORY_CATEGORIES } from '../store/memory-entry-utils';
 
@@ -17,6 +17,8 @@ export interface ExtractTurn {
 export interface ExtractedMemory {
   category: string;
   content: string;
+  /** Texts of known memories that no longer hold, because this one has taken their place. */
+  replaces?: string[];
 }
 
 export const VALID_EXTRACT_CATEGORIES: readonly string[] = MEMORY_CATEGORIES;
@@ -80,10 +82,17 @@ export function buildExtractPrompt(turns: readonly ExtractTurn[], known: readonl
     '对话：',
     ...dialogue,
     '',
-    ...(known.length > 0 ? ['已经记住的内容（最新的在前）：', ...known.map((text) => `- ${text}`), ''] : []),
+    ...(known.length > 0 ? describeKnown(known) : []),
     RULES,
   ].join('\n');
 }
+
+const describeKnown = (known: readonly string[]): string[] => [
+  '已经记住的内容（最新的在前）：',
+  ...known.map((text) => `- ${text}`),
+  '如果新的一项使其中某条不再成立，在该项中加上 "replaces": "该条的原文"。',
+  '',
+];
 
 const describeDay = (time: Date): string => `${localDay(time)}, ${weekdayOf(time)}`;
 
@@ -94,9 +103,10 @@ export function parseExtractEntries(
 ): ExtractedMemory[] {
   return parseJsonArray(answer)
     .filter(isRecord)
-    .map(({ category, content }) => ({
+    .map(({ category, content, replaces }) => ({
       category: textOr(category, ''),
       content: textOr(content, '').trim(),
+      ...(replaces !== undefined && { replaces: textList([replaces].flat()) }),
     }))
     .filter(({ category, content }) => content !== '' && VALID_EXTRACT_CATEGORIES.includes(category))
     .slice(0, Math.max(0, maxEntries));
