@@ -78,7 +78,7 @@ const cases: [name: string, messages: Message[], wire: string[], target?: ModelR
   [
     'a summary, which goes with the next question',
     [{ role: 'user', content: 's', isPreface: true, timestamp: 0 }, user('q')],
-    ['u: "s\\n\\nq"'],
+    ['u: "s\\n\\n---\\n\\nq"'],
   ],
   [
     'a summary that holds the order which was stopped',

@@ -113,10 +113,13 @@ function resultsByAnswer(messages: Message[]): Map<AssistantMessage, ToolResultM
   return results;
 }
 
+/** Otherwise the question would look like the last line of the summary before it. */
+const PREFACE_END = '---\n\n';
+
 function userContent(messages: UserMessage[], model: ModelRecord): string | WirePart[] {
-  const text = messages
-    .map(textOfMessage)
-    .filter((part) => part.trim())
+  const parts = messages.filter((message) => textOfMessage(message).trim());
+  const text = parts
+    .map((message, index) => (parts[index - 1]?.isPreface ? PREFACE_END : '') + textOfMessage(message))
     .join('\n\n');
   const images = messages
     .flatMap(({ content }) => (typeof content === 'string' ? [] : content))
