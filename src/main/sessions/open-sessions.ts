@@ -1,4 +1,5 @@
 import { FAILURES, errorOf } from '../../shared/failures';
+import { bringBackMissing } from '../snapshot/note-snapshot';
 import { activeChatRuns } from './active-chat-runs';
 import { sessionsDirOf } from './data-folders';
 import { MarigroveSessionManager } from './session-manager';
@@ -36,6 +37,17 @@ export async function openConversation(
   vaultPath: string,
   knownPath?: string,
 ): Promise<MarigroveSessionManager> {
+  const find = () => findConversation(id, vaultPath, knownPath);
+  const session = (await find()) ?? ((await bringBackMissing()) ? await find() : undefined);
+  if (!session) throw errorOf(FAILURES.sessionGone, { id });
+  return session;
+}
+
+async function findConversation(
+  id: string,
+  vaultPath: string,
+  knownPath?: string,
+): Promise<MarigroveSessionManager | undefined> {
   const own = open.get(id);
   if (own && activeChatRuns.isBeingAnswered(id)) return own; // read anew, it could lack the call of a running tool
   if (knownPath === undefined) await takeInOtherComputers(id, vaultPath);
@@ -50,5 +62,5 @@ export async function openConversation(
     return shared;
   }
   open.delete(id);
-  throw errorOf(FAILURES.sessionGone, { id });
+  return undefined;
 }

@@ -189,7 +189,10 @@ open('a.md', 'w').write(text + '!')`;
 
 test('conversations are back while the command that deleted them still runs', async () => {
   const stop = new AbortController();
-  const running = run('git clean -fdxq; sleep 60', { signal: stop.signal });
+  const running = run('rm -r .mari*; sleep 60', { signal: stop.signal });
+  forgetConversations();
+  await expect.poll(() => existsSync(talk.getSessionFile()), { interval: 5 }).toBe(false);
+  expect(await openConversation(talk.getSessionId(), vault)).toBeDefined(); // at once, for the next question
   await expect.poll(questions, { timeout: 5000 }).toEqual(ALL);
   stop.abort();
   await running;

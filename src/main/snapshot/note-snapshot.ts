@@ -47,6 +47,7 @@ interface RunningWork {
 interface Snapshot {
   take: (asked: string) => Promise<LookForLosses>;
   prepare: () => void;
+  bringBack: () => Promise<boolean>;
   started: Promise<void>;
 }
 
@@ -65,6 +66,9 @@ export const prepareSnapshot = (): void => snapshot?.prepare();
 export const conversationsAreBack = async (): Promise<void> => {
   if (snapshot) await endsWithin(MAX_START_MS, snapshot.started);
 };
+
+/** For a conversation that is not there: a command that still runs may have deleted it. False when none does. */
+export const bringBackMissing = async (): Promise<boolean> => (await snapshot?.bringBack()) ?? false;
 
 /**
  * Vault service: the snapshot for the commands of the agent. It lies outside the vault, where no sync service uploads it,
@@ -169,6 +173,12 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
     watcher?.on('error', () => {});
   };
 
+  const bringBack = async () => {
+    const isAtWork = [...commands].some((command) => command.isAtWork) && mayLook();
+    if (isAtWork) await updateAlone();
+    return isAtWork;
+  };
+
   /** Stands for a command of the last start, which may have left processes that still write. */
   const earlier: RunningWork = { asked: '', isAtWork: true, backups: [] };
   const putBack = async () => {
@@ -179,7 +189,8 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
     await updateAlone();
     earlier.isAtWork = false;
   };
-  snapshot = { take, prepare: () => void (thread ?? updateAlone()), started: putBack() };
+  const prepare = () => void (thread ?? updateAlone());
+  snapshot = { take, prepare, bringBack, started: putBack() };
   return async () => {
     snapshot = undefined;
     await enqueue(() => commands.delete(earlier));
