@@ -115,8 +115,8 @@ export const quoteLabels = (code: string): string =>
     'xychart-beta': eachLine(quotePlot),
   });
 
-/** Turns a diagram that runs from left to right, for a narrow place. */
-export const standUpright = (code: string): string =>
+/** Turns a diagram for a narrow place: one from left to right runs down, and a wide tree grows to the right. */
+export const turnDiagram = (code: string): string =>
   mendBody(code, {
     timeline: eachLine((line) => line.replace(/^\s*timeline\s*$/, 'timeline TD')),
     flowchart: eachLine(turnFlow),
@@ -124,7 +124,9 @@ export const standUpright = (code: string): string =>
   });
 
 const turnFlow = (line: string): string =>
-  line.replace(/(?<=^\s*(?:flowchart|graph)\s+)(?:LR|RL)(?=\s*;?\s*$)/, 'TD');
+  line.replace(/(?<=^\s*(?:flowchart|graph)\s+)(?:LR|RL|TD|TB)(?=\s*;?\s*$)/, (direction) =>
+    direction.startsWith('T') ? 'LR' : 'TD',
+  );
 
 const FLOW_SHAPES = [
   ['[[', ']]'],

@@ -1,5 +1,5 @@
 import { type ChartTheme, mixColors } from '../../../../lib/chart-theme';
-import { keepWords, quoteLabels, standUpright } from './diagram-words';
+import { keepWords, quoteLabels, turnDiagram } from './diagram-words';
 import { ganttLook, mendGantt } from './gantt';
 
 type Theme = 'dark' | 'neutral';
@@ -43,8 +43,10 @@ export async function drawDiagram(
   const kept = keepWords(code);
   const svg = mendGantt(await drawMended(kept));
   if (!isTooWide(svg, width)) return svg;
-  const upright = standUpright(kept);
-  return upright === kept ? svg : drawMended(upright);
+  const turned = turnDiagram(kept);
+  if (turned === kept) return svg;
+  const other = await drawMended(turned);
+  return widthOf(other) < widthOf(svg) ? other : svg;
 }
 
 const NARROW = 480;
@@ -54,8 +56,8 @@ const LEAST_SCALE = 0.62;
 /** The width and the height of a drawing. */
 export const sizeOf = (svg: string): number[] =>
   / viewBox="\S+ \S+ ([\d.]+) ([\d.]+)"/.exec(svg)?.slice(1).map(Number) ?? [];
-const isTooWide = (svg: string, width: number): boolean =>
-  width > 0 && (sizeOf(svg)[0] ?? 0) * LEAST_SCALE > width;
+const widthOf = (svg: string): number => sizeOf(svg)[0] ?? 0;
+const isTooWide = (svg: string, width: number): boolean => width > 0 && widthOf(svg) * LEAST_SCALE > width;
 
 /** Whether a diagram is drawn in another way where it has less room. */
 export const dependsOnWidth = (code: string): boolean =>
@@ -83,6 +85,7 @@ function colorsFor({ isDark, palette, cardBg, textColor, borderColor, subtextCol
     sectionBkgColor2: tint(0, 0.08),
     altSectionBkgColor: cardBg,
     gridColor: borderColor,
+    excludeBkgColor: mixColors(subtextColor, cardBg, 0.12),
     taskBkgColor: tint(0),
     taskBorderColor: palette[0],
     activeTaskBkgColor: tint(1),

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../../../../shared/values';
+import { isRecord, numberOr } from '../../../../../../shared/values';
 import {
   CHART_HEIGHT,
   circle,
@@ -51,7 +51,7 @@ export function placeSeries(series: Part[], room: Room): Part[] {
       case 'sunburst':
         return isAlone ? { ...one, ...circle(room, 1) } : one;
       case 'gauge':
-        return isAlone ? { ...one, ...placeGauge(room) } : one;
+        return isAlone ? { ...one, ...placeGauge(one, room) } : one;
       case 'heatmap':
         return { ...one, label: { ...(one.label as Part), ...(isTooFine(one, room) && { show: false }) } };
       default:
@@ -125,7 +125,9 @@ function placeTree(tree: Part, { top, bottom }: Room): Part {
 }
 
 /** The arc of a gauge is open below, so its middle lies low. */
-function placeGauge({ width, top, bottom }: Room): Part {
+function placeGauge({ endAngle }: Part, room: Room): Part {
+  const { width, top, bottom } = room;
+  if (numberOr(endAngle, -45) < -90) return circle(room, 1);
   const radius = Math.min((CHART_HEIGHT - top - bottom) / 1.75, width / 2);
   return { center: [width / 2, top + radius], radius };
 }
