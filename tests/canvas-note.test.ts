@@ -76,5 +76,12 @@ test('a canvas stays one note, wherever a person files it and whoever writes int
   renameSync(file('Travels/Rome.md'), file('Done.md'));
   await app.restart();
   expect(await click()).toBe('Done.md');
-  expect(notes()).toEqual(['Done.md', 'Travels/Trip.md']);
+
+  // The same after a move that nobody has noticed, because the index was lost.
+  await app.kill();
+  for (const end of ['', '-wal', '-shm']) rmSync(file(`.marigrove/analytics.db${end}`), { force: true });
+  renameSync(file('Done.md'), file('Travels/Done.md'));
+  await app.restart();
+  expect(await click()).toBe('Travels/Done.md');
+  expect(notes()).toEqual(['Travels/Done.md', 'Travels/Trip.md']);
 });

@@ -49,6 +49,11 @@ export async function findCanvasNote(
     return existsSync(path) && texts.some((text) => text !== '' && !isOtherText(text, body));
   };
 
+  const findByText = async (mayTake: (path: string) => Promise<boolean>) => {
+    for (const path of await findNotesLike(texts)) if (await mayTake(path)) return path;
+    return undefined;
+  };
+
   const anew = { folder, isEdited: false, hasNewText: true };
   const before = saved && safeJoinVault(vault, saved.path);
   if (!before) {
@@ -56,14 +61,15 @@ export async function findCanvasNote(
     const isPublished = canvas.meta.status === 'published';
     const free = await findFree(wanted, isPublished ? isOurs : isSaved);
     const mayBeIts = async (path: string) => (isPublished || (await isUndated(path))) && isSaved(path);
-    const path = existsSync(free) ? free : ((await findFirst(await findNotesLike(texts), mayBeIts)) ?? free);
+    const path = existsSync(free) ? free : ((await findByText(mayBeIts)) ?? free);
     return { ...anew, path, isEdited: existsSync(path) && !(await isSaved(path)) };
   }
-  const path = (await isSaved(before))
+  const known = (await isSaved(before))
     ? before
     : ((await findMovedNote(before, Date.parse(saved.savedAt))) ?? before);
-  // It was deleted, or another one has its name.
-  if (!(await isOurs(path))) return { ...anew, path: await findFree(wanted) };
+  // A move is lost that the program was about to notice when it ended.
+  const path = (await isOurs(known)) ? known : await findByText(isSaved);
+  if (!path) return { ...anew, path: await findFree(wanted) }; // it was deleted
   const isEdited = !(await isSaved(path));
   const isElsewhere = folder !== saved.folder && dirname(wanted) !== dirname(path);
   return {
@@ -77,11 +83,6 @@ export async function findCanvasNote(
 /** Those versions wrote no properties into the note of a canvas that was opened, but not saved. */
 const isUndated = async (path: string): Promise<boolean> =>
   !findProperty(await readPlainText(path).catch(() => ''), 'created');
-
-async function findFirst(paths: string[], fits: (path: string) => Promise<boolean>) {
-  for (const path of paths) if (await fits(path)) return path;
-  return undefined;
-}
 
 /** Keeps the name that the note has by now, if it is free there. */
 async function moveTo(wanted: string, note: string): Promise<string> {
