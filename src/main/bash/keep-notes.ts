@@ -1,11 +1,14 @@
 import { relative } from 'node:path';
 
 import { endsWithin } from '../../shared/wait-at-most';
+import { log } from '../logging/logger';
 import { noticeOf, takeSnapshot } from '../snapshot/keep-files';
 import { getVaultPath } from '../vault/current-vault';
 import type { RunningCommand } from './running-command';
 import { splitCommands, WITHOUT_EFFECT } from './shell-syntax';
 import { stepAside } from './step-aside';
+
+const logger = log.scope('bash');
 
 /** The pipes of a command close one after another. */
 const CLOSE_MS = 50;
@@ -35,10 +38,11 @@ export async function keepNotes(
   if (!lookForLosses) return start();
   let running: RunningCommand;
   try {
-    await stepAside(command);
+    // Where that fails the command runs all the same: git says why it takes nothing back, and the files come back.
+    await stepAside(command).catch((error) => logger.warn('Files could not step aside for a stash:', error));
     running = start();
   } catch (error) {
-    lookForLosses(true).catch(() => {}); // it is in the log
+    await lookForLosses(true).catch(() => {}); // it is in the log
     throw error;
   }
   const look = async () => {

@@ -22,19 +22,27 @@ export async function stepAside(command: string): Promise<void> {
     return stdout.split('\0').filter(Boolean);
   };
   const own = ['--', '.marigrove'];
-  const changed = await listed('diff', '--name-only', '--relative', '-z', `${stash}^1`, stash, ...own).catch(
-    () => [],
-  );
+  const changedIn = (...what: string[]) =>
+    listed('diff', '--name-only', '--no-renames', '--relative', '-z', ...what, ...own);
+  const base = `${stash}^1`;
+  const held = await changedIn('--diff-filter=d', base, stash).catch(() => []);
+  const deleted = await changedIn('--diff-filter=D', base, stash).catch(() => []);
   const untracked = await listed('ls-tree', '-r', '--name-only', '-z', `${stash}^3`, ...own).catch(() => []);
+  const changed = [...held, ...deleted];
   if (changed.length + untracked.length === 0) return;
   const tracked = new Set(await listed('ls-files', '-z', ...own));
-  const committedSince = new Set(
-    await listed('diff', '--cached', '--name-only', '--relative', '-z', `${stash}^1`, ...own),
-  );
+  const committedSince = new Set(await changedIn('--cached', base));
   for (const path of [...changed, ...untracked]) await rm(join(vault, path), { force: true });
-  const unchanged = changed.filter((path) => tracked.has(path) && !committedSince.has(path));
-  if (unchanged.length > 0) await listed('checkout', '--', ...unchanged);
-  // With the text of the stash in the index there is nothing to merge, and so no conflict.
-  const others = changed.filter((path) => committedSince.has(path));
-  if (others.length > 0) await listed('checkout', stash, '--', ...others);
+
+  const change = async (paths: readonly string[], ...args: string[]) => {
+    if (paths.length > 0) await listed(...args, '--', ...paths);
+  };
+  const isCommitted = (path: string) => committedSince.has(path);
+  await change(
+    changed.filter((path) => tracked.has(path) && !isCommitted(path)),
+    'checkout',
+  );
+  // With what the stash has in the index there is nothing to merge, and so no conflict.
+  await change(held.filter(isCommitted), 'checkout', stash);
+  await change(deleted.filter(isCommitted), 'rm', '-q', '--cached', '--ignore-unmatch');
 }

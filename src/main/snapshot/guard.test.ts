@@ -123,6 +123,19 @@ test('a stash can be taken back, also after a commit', async () => {
   }
 });
 
+test('a stash without a conversation can be taken back after that conversation was committed once more', async () => {
+  const path = talk.getSessionFile().slice(vault.length + 1);
+  renameSync(join(vault, path), join(vault, 'aside'));
+  writeFileSync(join(vault, 'a.md'), 'stashed');
+  git('stash');
+  renameSync(join(vault, 'aside'), join(vault, path));
+  git('add', '-A');
+  git('commit', '-qm', 'Goes on');
+  expect(await run('git stash pop')).toMatchObject({ exitCode: 0 });
+  expect(read('a.md')).toBe('stashed');
+  expect(await questions()).toEqual(ALL);
+});
+
 test('what a command means by its name, or the program itself does meanwhile, stays done', async () => {
   await run('rm -r .marigrove/backups .marigrove/canvas');
   expect(existsSync(join(vault, '.marigrove/canvas'))).toBe(false);
