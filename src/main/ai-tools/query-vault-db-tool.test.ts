@@ -67,7 +67,7 @@ test('the queries that the model is shown find the notes linked nowhere, and the
     const [, sql] = new RegExp(`${name}: (SELECT .*)`).exec(queryVaultDbTool.description) ?? [];
     return ask({ sql });
   };
-  expect((await example('Notes linked nowhere')).rows).toEqual([{ path: 'alone.md' }]);
+  expect((await example('Notes linked nowhere.*?')).rows).toEqual([{ path: 'alone.md' }]);
   expect((await example('Broken links')).rows).toEqual([{ source: 'a.md', target: 'gone.md' }]);
   expect((await example('Notes that link each other')).rows).toEqual([{ source: 'a.md', note: 'c/Beta.md' }]);
   expect((await example('Changed today.*?')).rowCount).toBe(5);
