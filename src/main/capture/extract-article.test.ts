@@ -74,9 +74,15 @@ test.each([
     /reader\.\s+## Prices\s+Adults 6\.50$/,
   ],
   [
-    'a table with headings',
-    `<main>${about}<table><tr><th></th><th><h3>Day</h3></th></tr><tr><td>Adults</td><td>6.50</td></tr></table></main>`,
-    /\| {5}\| \*\*Day\*\* \|\n.*\n\| Adults \| 6\.50 \|$/,
+    'a table with headings, and cells for several columns and rows',
+    `<main>${about}<table><tr><th colspan="2"></th><th><h3>Price</h3></th></tr><tr><td rowspan="2">Adults</td><td>Day</td>
+      <td>6.50</td></tr><tr><td>Year</td><td>90</td></tr></table></main>`,
+    /\*\*Price\*\* \|\n(?:\| --- ){3}\|\n\| Adults \| Day \| 6\.50 \|\n\| Adults \| Year \| 90 +\|$/,
+  ],
+  [
+    'cards with several texts that are links',
+    `<main>${about}<div><a href="/1"><span>Cook</span> <span>Full time</span></a> <a href="/2"><span>Gardener</span> <span>Half</span></a></div></main>`,
+    /Cook Full time\S+ \[Gardener Half\]\S+$/,
   ],
   [
     'cards that are links',
@@ -107,6 +113,11 @@ test.each([
   ],
   ['<pre><code>a\n</code><code>b\n</code></pre>', '```\na\nb\n```'],
   ['<table><tr><td><pre>1\n2</pre></td><td><pre>a\nb</pre></td></tr></table>', '```\na\nb\n```'],
+  ['<pre>a<div>b</div></pre>', '```\na\nb\n```'],
+  [
+    '<table><tr><th>A</th><th>B</th></tr><tr><td><pre>1</pre></td><td>So:<pre>a | b\nc</pre></td></tr></table>',
+    '| A   | B   |\n| --- | --- |\n| `1` | So:  <br>`a \\| b`  <br>`c` |',
+  ],
   ['<p>Set <tt>a_b*</tt> in snake_case, _not_.</p>', 'Set `a_b*` in snake_case, \\_not\\_.'],
   ['<pre>```\na\n```</pre>', '````\n```\na\n```\n````'],
 ])('the code %j keeps its lines', (code, expected) => {

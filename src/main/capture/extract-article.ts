@@ -3,7 +3,8 @@ import { parseHTML } from 'linkedom';
 
 import { startOf } from '../../shared/cut-text';
 import { feedToHtml, isFeed } from './read-feed';
-import { markParts, type Page, type PageElement, rename, restoreParts } from './restore-parts';
+import { markParts, type Page, type PageElement, restoreParts } from './restore-parts';
+import { simplifyTable } from './simplify-table';
 
 /** The main content of a web page, without navigation, advertisements and the like. */
 export interface ExtractedArticle {
@@ -22,7 +23,6 @@ const CJK = /[\u4e00-\u9fff\u3400-\u4dbf]/g;
 const BOILERPLATE =
   'script, style, nav, footer, header, .sidebar, .advertisement, .ad, [class*=ad-], noscript';
 const BLOCKS = 'p, div, li, dt, dd, td, th, h1, h2, h3, h4, h5, h6, blockquote, figcaption, pre, section, br';
-const HEADINGS = 'h1, h2, h3, h4, h5, h6';
 const CONTENT_SELECTORS = [
   'article',
   'main',
@@ -105,7 +105,6 @@ export function extractWithSelectors(html: string, url: string): ExtractedArticl
 }
 
 const excerptOf = (text: string) => startOf(text, EXCERPT_LENGTH).trim();
-const withoutSpaces = (text: string) => text.replace(/\s+/g, '');
 const countWords = (text: string) => text.match(/\S+/g)?.length ?? 0;
 /** A Chinese character counts as a word. */
 const countAllWords = (text: string) => (text.match(CJK)?.length ?? 0) + countWords(text.replace(CJK, ' '));
@@ -135,25 +134,10 @@ function parsePage(html: string, url: string): Page {
   for (const block of document.querySelectorAll(BLOCKS)) {
     if (!block.nextSibling?.textContent?.startsWith('\n')) block.after('\n'); // in code a second one would show
   }
-  return document;
-}
-
-/** Markdown has tables only of cells with a line of text each. */
-function simplifyTable(table: PageElement): void {
-  const codes = [...table.querySelectorAll('td pre')];
-  const code = codes.at(-1); // beside its line numbers
-  const text = codes.map(({ textContent }) => textContent).join('');
-  if (code && codes.length <= 2 && withoutSpaces(text) === withoutSpaces(table.textContent))
-    return table.replaceWith(code);
-
-  const hasOneRow = table.querySelectorAll('tr').length === 1;
-  const isLayout = table.querySelector(hasOneRow ? `table, ul, ol, ${HEADINGS}` : 'table') !== null;
-  if (!isLayout) {
-    for (const heading of table.querySelectorAll(HEADINGS)) rename(heading, 'strong');
-    return;
+  for (const line of document.querySelectorAll('pre div')) {
+    if (/[^\n]$/.test(line.previousSibling?.textContent ?? '')) line.before('\n');
   }
-  const parts = [table, ...table.querySelectorAll('tbody, tr, td, th')];
-  for (const part of parts.filter((one) => one.closest('table') === table)) rename(part, 'div');
+  return document;
 }
 
 function showWhatScriptsWouldShow(document: Page): void {

@@ -173,6 +173,10 @@ function isCookieNotice(element: PageElement, name: string): boolean {
   );
 }
 
+const isCard = (link: PageElement): boolean =>
+  link.querySelector('p') !== null ||
+  Array.from<PageElement>(link.children).filter((part) => words(part.textContent)).length > 1;
+
 /** Links that name a price, a phone number or a mail address say something themselves. So do whole cards that are links. */
 function isMostlyLinks(element: PageElement, isMain: boolean): boolean {
   const links = element.matches('a[href]') ? [element] : element.querySelectorAll('a[href]');
@@ -181,7 +185,7 @@ function isMostlyLinks(element: PageElement, isMain: boolean): boolean {
     const says =
       /^(?:tel|mailto):/.test(link.getAttribute('href') ?? '') ||
       PRICE.test(link.textContent) ||
-      (isMain && (link.querySelector('p') !== null || link.closest('code, pre') !== null));
+      (isMain && (isCard(link) || link.closest('code, pre') !== null));
     if (!says) length += words(link.textContent).length;
   }
   return length > words(element.textContent).length * (isMain ? 0.75 : 0.5);

@@ -1,0 +1,56 @@
+import { type PageElement, rename } from './restore-parts';
+
+const HEADINGS = 'h1, h2, h3, h4, h5, h6';
+const LONGEST_SPAN = 50;
+
+const withoutSpaces = (text: string) => text.replace(/\s+/g, '');
+
+/** Markdown has tables only of cells with a line of text each. */
+export function simplifyTable(table: PageElement): void {
+  const codes = [...table.querySelectorAll('td pre')];
+  const code = codes.at(-1); // beside its line numbers
+  const text = codes.map(({ textContent }) => textContent).join('');
+  if (code && codes.length <= 2 && withoutSpaces(text) === withoutSpaces(table.textContent))
+    return table.replaceWith(code);
+
+  const hasOneRow = table.querySelectorAll('tr').length === 1;
+  const isLayout = table.querySelector(hasOneRow ? `table, ul, ol, ${HEADINGS}` : 'table') !== null;
+  if (!isLayout) {
+    for (const heading of table.querySelectorAll(HEADINGS)) rename(heading, 'strong');
+    for (const block of table.querySelectorAll('pre')) replaceByLines(block);
+    return fillSpans(table);
+  }
+  const parts = [table, ...table.querySelectorAll('tbody, tr, td, th')];
+  for (const part of parts.filter((one) => one.closest('table') === table)) rename(part, 'div');
+}
+
+/** Code in a line, because a cell holds no blocks. */
+function replaceByLines(block: PageElement): void {
+  const make = (tag: string) => block.ownerDocument.createElement(tag);
+  block.before(make('br'));
+  for (const line of block.textContent.trim().split('\n')) {
+    const code = make('code');
+    code.textContent = line;
+    block.before(code, make('br'));
+  }
+  block.remove();
+}
+
+/** Gives each cell that spans several columns or rows neighbours of its own: otherwise the others would move into its place. */
+function fillSpans(table: PageElement): void {
+  const spanOf = (cell: PageElement, name: string) => {
+    const span = Math.min(Math.max(Number(cell.getAttribute(name)) || 1, 1), LONGEST_SPAN);
+    cell.removeAttribute(name);
+    return span;
+  };
+  for (const cell of table.querySelectorAll('[colspan]')) {
+    for (let left = spanOf(cell, 'colspan'); left > 1; left--) cell.after(cell.cloneNode(false));
+  }
+  const rows = [...table.querySelectorAll('tr')];
+  for (const [index, row] of rows.entries()) {
+    for (const [column, cell] of [...row.children].entries()) {
+      const below = rows.slice(index + 1, index + spanOf(cell, 'rowspan'));
+      for (const other of below) other.insertBefore(cell.cloneNode(true), other.children[column] ?? null);
+    }
+  }
+}
