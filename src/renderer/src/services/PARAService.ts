@@ -20,6 +20,8 @@ export interface FolderSuggestion {
   reason: string;
   /** The folder does not exist yet. */
   isNew: boolean;
+  /** The last folder of its path that there was when it was proposed: the folder itself, unless that is new. */
+  within?: string;
 }
 
 /** Where a note belongs, and its tags. */

@@ -80,7 +80,11 @@ async function open() {
 test('a proposed folder that was renamed since is not made again, but one that was new is made', async () => {
   const { scanAll, accept, change, row, propose } = await open();
   const batch = scanAll();
-  for (const [text, folder] of Object.entries({ A: 'Projects/AI', B: 'Projects/Robots', C: 'Projects/AI' })) {
+  for (const [text, folder] of Object.entries({
+    A: 'Projects/AI',
+    B: 'Projects/Robots',
+    C: 'Projects/AI/New',
+  })) {
     await propose(text, analysis(folder));
   }
   await batch;
@@ -89,6 +93,7 @@ test('a proposed folder that was renamed since is not made again, but one that w
     'The folder "Projects/AI" is no longer there. Choose another one.',
   );
   expect(row('a.md')?.isMoving).toBe(false);
+  await expect(accept('Inbox/c.md')).rejects.toThrow('"Projects/AI" is no longer there'); // "New" was to be in it
   await accept('Inbox/b.md');
   change('Inbox/c.md', { manualFolderPath: 'Projects/AI' });
   await accept('Inbox/c.md');

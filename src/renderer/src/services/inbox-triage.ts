@@ -129,7 +129,10 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
     if (content === undefined) return undefined;
     const analysis = await para.analyzeDocument(content, tags, tree, folders, nameOf(path));
     // Models also call folders old that they have just thought of.
-    for (const proposed of analysis.folderSuggestions) proposed.isNew ||= !folders.includes(proposed.folder);
+    for (const proposed of analysis.folderSuggestions) {
+      proposed.isNew ||= !folders.includes(proposed.folder);
+      proposed.within = lastExisting(spellAsExisting(proposed.folder, folders), folders);
+    }
     return analysis;
   }
 
@@ -215,12 +218,15 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
     return { target, unwritten, moveBack };
   }
 
-  /** A proposed folder may have been renamed since: it would be made again. */
+  /** A proposed folder, or the one in which it is to be made, may have been renamed since: it would be made again. */
   async function findFolder(row: InboxRow): Promise<string> {
     const folders = await window.api.getAllFolders();
     const folder = spellAsExisting(targetFolder(row), folders);
-    const isNew = row.manualFolderPath || row.suggestion?.folderSuggestions[row.selectedFolderIndex]?.isNew;
-    if (!isNew && !folders.includes(folder)) throw errorOf(FAILURES.folderGone, { folder });
+    const proposed = row.manualFolderPath
+      ? undefined
+      : row.suggestion?.folderSuggestions[row.selectedFolderIndex];
+    const needed = spellAsExisting(proposed?.within ?? (proposed?.isNew === false ? folder : ''), folders);
+    if (needed && !folders.includes(needed)) throw errorOf(FAILURES.folderGone, { folder: needed });
     return folder;
   }
 
@@ -282,6 +288,9 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
 }
 
 export type InboxTriage = ReturnType<typeof createInboxTriage>;
+
+const lastExisting = (path: string, folders: string[]): string | undefined =>
+  folders.filter((folder) => `${path}/`.startsWith(`${folder}/`)).toSorted((a, b) => b.length - a.length)[0];
 
 const without = (path: string, rows: InboxRow[]) => rows.filter(({ file }) => file.path !== path);
 
