@@ -97,8 +97,9 @@ const placeLine = ({ areaStyle, stack }: Part): Part =>
 function placeTreemap(treemap: Part, { bottom }: Room): Part {
   const hasGroups = listOf(treemap.data).some(({ children }) => listOf(children).length > 0);
   const upperLabel = { show: hasGroups, height: 20, ...(treemap.upperLabel as Part) };
-  if (!treemap.leafDepth) return { upperLabel, nodeClick: false, breadcrumb: { show: false } };
-  return { upperLabel, bottom: bottom + 28, breadcrumb: { ...(treemap.breadcrumb as Part), bottom } };
+  const levels = treemap.levels ?? [{ upperLabel: { show: false } }]; // the whole has no name
+  if (!treemap.leafDepth) return { upperLabel, levels, nodeClick: false, breadcrumb: { show: false } };
+  return { upperLabel, levels, bottom: bottom + 28, breadcrumb: { ...(treemap.breadcrumb as Part), bottom } };
 }
 
 const leavesOf = (nodes: unknown): Part[] =>
