@@ -11,3 +11,13 @@ export const endOf = (text: string, length: number): string =>
 /** Truncates a text and marks the cut with an ellipsis. */
 export const shorten = (text: string, length: number, sign = '...'): string =>
   text.length > length ? `${startOf(text, length)}${sign}` : text;
+
+const LONG_MESSAGE = 4000;
+
+/** Cuts the middle out of a long text for a model: what matters most often stands at its end. */
+export const leaveOutMiddle = (text: string, length = LONG_MESSAGE): string => {
+  const cut = text.length - length;
+  return cut > 0
+    ? `${startOf(text, length / 2)}... [${cut} chars truncated] ...${endOf(text, length / 2)}`
+    : text;
+};

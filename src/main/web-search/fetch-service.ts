@@ -1,5 +1,5 @@
 import { validateUrl } from '../../platform/http';
-import { endOf, startOf } from '../../shared/cut-text';
+import { leaveOutMiddle } from '../../shared/cut-text';
 import type { SearchConfig, SearchProviderConfig } from '../../shared/types/settings';
 import { isRecord } from '../../shared/values';
 import { loadArticle } from '../capture/load-article';
@@ -9,6 +9,7 @@ import { getOrderedProviders, runFallback } from './provider-fallback';
 import { asText } from './search-results';
 
 const logger = log.scope('web-search');
+/** Hundreds of comments may stand between the text beside the article and the footer. */
 const LONGEST_REST = 8000;
 
 export interface FetchUrlAnswer {
@@ -38,17 +39,13 @@ export async function executeFetchUrl(
   return named ? fetchThrough(named) : runFallback(providers, request.url, 'Fetch', fetchThrough);
 }
 
-/** Hundreds of comments may stand between the text beside the article and the footer. */
-const withoutMiddle = (text: string) =>
-  text.length <= LONGEST_REST
-    ? text
-    : `${startOf(text, LONGEST_REST / 2)}\n\n[…]\n\n${endOf(text, LONGEST_REST / 2)}`;
-
 /** SSRF protection: `validateUrl` also checks redirects, because a page may redirect to an internal address. */
 async function executeBuiltinFetch(url: string, signal?: AbortSignal): Promise<FetchUrlAnswer> {
   logger.debug(`Builtin fetch: ${url}`);
   const { title, markdown, rest, wordCount } = await loadArticle(url, { guard: validateUrl, signal });
-  const content = rest ? `${markdown}\n\n---\n\nElsewhere on the page:\n\n${withoutMiddle(rest)}` : markdown;
+  const content = rest
+    ? `${markdown}\n\n---\n\nElsewhere on the page:\n\n${leaveOutMiddle(rest, LONGEST_REST)}`
+    : markdown;
   return { tool: 'fetch_url', provider: 'builtin', url, title, content, wordCount };
 }
 

@@ -1,3 +1,4 @@
+import { leaveOutMiddle } from '../../../shared/cut-text';
 import { FAILURES, errorOf } from '../../../shared/failures';
 import { messageOf } from '../../../shared/values';
 import { askOnce } from '../../model/ask-once';
@@ -5,7 +6,6 @@ import { isContextOverflowError } from '../../model/context-overflow';
 import type { ModelSetting } from '../../model/model-access';
 import { CONTEXT_WINDOW_USAGE_CAP, estimateTokens, SAFETY_MARGIN } from '../../model/token-estimation';
 import { askForWindowLanguage } from '../../settings/window-language';
-import { leaveOutMiddle } from './compaction-transcript';
 
 const TEMPERATURE = 0.3;
 const SUMMARY_MAX_TOKENS = 4000;

@@ -1,6 +1,6 @@
 import { STOPPED } from '../../../platform/llm';
 import type { SessionEntry, SessionMessageEntry, StoredMessage } from '../../../platform/session-files';
-import { endOf, startOf } from '../../../shared/cut-text';
+import { leaveOutMiddle, startOf } from '../../../shared/cut-text';
 import { estimateTokens } from '../../../shared/tokens';
 import { isRecord, textOr } from '../../../shared/values';
 import type { SentFiles } from '../../sessions/session-records';
@@ -87,13 +87,6 @@ const hasBrokenOff = ({ stopReason }: StoredMessage): boolean =>
 const leaveOutEnd = (text: string): string => {
   const cut = text.length - MESSAGE_MAX_CHARS;
   return cut > 0 ? `${startOf(text, MESSAGE_MAX_CHARS)}... [${cut} chars truncated]` : text;
-};
-
-/** Truncates a long question or answer: what matters most often stands at its end. */
-export const leaveOutMiddle = (text: string, maxChars = 2 * MESSAGE_MAX_CHARS): string => {
-  const cut = text.length - maxChars;
-  if (cut <= 0) return text;
-  return `${startOf(text, maxChars / 2)}... [${cut} chars truncated] ...${endOf(text, maxChars / 2)}`;
 };
 
 function labelOf({ message: { role, toolName } }: SessionMessageEntry): string {

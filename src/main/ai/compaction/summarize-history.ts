@@ -1,5 +1,6 @@
 import { STOPPED } from '../../../platform/llm';
 import type { SessionEntry, SessionMessageEntry } from '../../../platform/session-files';
+import { leaveOutMiddle } from '../../../shared/cut-text';
 import { QUOTE_HEADING } from '../../../shared/types/compaction';
 import { log } from '../../logging/logger';
 import { isDeclined } from '../../model/declined-content';
@@ -8,12 +9,7 @@ import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import { findUnanswered, isFinalAnswer } from '../context/unanswered-questions';
 import { countCompacted, type CutPoint } from './compaction-cut';
 import { maxTranscriptTokens, summarize, type SummaryRequest } from './compaction-summary';
-import {
-  extractTextFromEntry,
-  isMessageEntry,
-  leaveOutMiddle,
-  serializeEntries,
-} from './compaction-transcript';
+import { extractTextFromEntry, isMessageEntry, serializeEntries } from './compaction-transcript';
 
 /** The history that a compaction replaces. */
 export interface CompactedHistory {
