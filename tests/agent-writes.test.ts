@@ -124,6 +124,14 @@ test('the agent makes no note anew that has another name or folder now, also aft
   expect(await write('Travels/2027/Rome.md', 'In August')).toMatchObject({ backedUp: true });
   expect(await write('Trips/2027/Paris.md', 'Next year')).toMatchObject({ backedUp: false });
 
+  await write('Drafts/Rome.md', 'In May');
+  renameSync(file('Drafts'), file('Texts'));
+  await call('create_canvas', { identifier: 'oslo', title: 'Oslo', content: 'In July' });
+  const publish = () => call('publish_canvas', { identifier: 'oslo', targetFolder: 'Drafts' });
+  expect(await publish()).toContain('its notes are now in Texts.');
+  expect(existsSync(file('Drafts'))).toBe(false);
+  expect(await publish()).toEqual({ publishedPath: 'Drafts/Oslo.md' });
+
   await call('bash', { command: 'mkdir Archive && mv *.md Archive' });
   expect(await write('Trip to Rome.md', 'Next year')).toMatchObject({ backedUp: false });
 });

@@ -9,6 +9,7 @@ import { getVaultPath, pathInVault } from '../vault/current-vault';
 import { backUp } from '../vault/files/back-up';
 import { changeFile } from '../vault/files/change-file';
 import { resolveToolPath } from '../vault/files/path-validator';
+import { requireFolder } from '../vault/files/require-seen';
 import { makeFolderAnywhere } from '../vault/files/vault-folder';
 import { expandHome } from '../vault/files/vault-path';
 import { allowPreview, indexNow } from '../vault/notes/note-files';
@@ -46,8 +47,7 @@ export const writeFileTool = defineTool({
         await seen.remember(fullPath); // the next call writes
         return { error: textOf(FAILURES.changedSinceSeen) };
       }
-      const moved = await seen?.findMovedFolder(fullPath);
-      if (moved) return { error: describeMovedFolder(moved) };
+      await requireFolder(fullPath, seen);
       const gone = await seen?.findGone(fullPath);
       if (gone) return { error: describeGone(gone.place) };
       const backup = await backUpAndWrite(fullPath, content, signal);
@@ -79,9 +79,6 @@ const describeGone = (place: string | undefined): string =>
   place === undefined
     ? textOf(FAILURES.goneSinceSeen)
     : textOf(FAILURES.movedSinceSeen, { path: pathInVault(place) });
-
-const describeMovedFolder = ({ folder, place }: { folder: string; place: string }): string =>
-  textOf(FAILURES.folderMovedSinceSeen, { folder: pathInVault(folder), place: pathInVault(place) });
 
 /**
  * Begins again when another program has saved the file since its backup: that text would be in neither of the two. Returns

@@ -16,7 +16,7 @@ import type { CanvasCreateParams, CanvasRecord, CanvasVersionEntry } from '../..
 import { getVaultPath, pathInVault } from '../vault/current-vault';
 import { backUp } from '../vault/files/back-up';
 import { changeFile } from '../vault/files/change-file';
-import type { Reader } from '../vault/files/require-seen';
+import { requireFolder, type Reader } from '../vault/files/require-seen';
 import { makeFolder } from '../vault/files/vault-folder';
 import { resolveVaultPath, safeJoinVault } from '../vault/files/vault-path';
 import { readBody, replaceBody } from '../vault/notes/frontmatter';
@@ -126,6 +126,7 @@ async function saveAsNote(
   if (!mayReplace && !note.hasNewText) return { publishedPath: pathInVault(note.path) };
   const path = mayReplace ? note.path : await findFree(wanted);
   const ifStill = fileState(path);
+  if (ifStill === undefined) await requireFolder(path, reader);
   try {
     return await changeFile([canvasPath(folder, identifier), path], async () => {
       const canvas = await readCanvasFile(folder, identifier); // again: it may have been edited while this waited

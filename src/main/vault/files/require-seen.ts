@@ -1,4 +1,5 @@
 import { errorOf, FAILURES } from '../../../shared/failures';
+import { pathInVault } from '../current-vault';
 
 /** What an agent knows of files. */
 export interface Reader {
@@ -7,6 +8,8 @@ export interface Reader {
   /** Whether the agent has seen all that stands in a file now. */
   hasSeen(path: string): Promise<boolean>;
   remember(path: string, written?: string): Promise<void>;
+  /** The folder of this path that is no longer there, and where its notes are now. Told once. */
+  findMovedFolder(path: string): Promise<{ folder: string; place: string } | undefined>;
 }
 
 /** Throws before an agent replaces a text that it has not seen. The next call passes, because the agent knows by then. */
@@ -14,4 +17,11 @@ export async function requireSeen(path: string, reader: Reader | undefined): Pro
   if (!(await reader?.hasChanged(path))) return;
   await reader?.remember(path);
   throw errorOf(FAILURES.changedSinceSeen);
+}
+
+/** Throws once before an agent makes a folder again that somebody has renamed or moved. */
+export async function requireFolder(path: string, reader: Reader | undefined): Promise<void> {
+  const { folder, place } = (await reader?.findMovedFolder(path)) ?? {};
+  if (folder === undefined || place === undefined) return;
+  throw errorOf(FAILURES.folderMovedSinceSeen, { folder: pathInVault(folder), place: pathInVault(place) });
 }
