@@ -205,4 +205,13 @@ test('a question from the phone outlasts a "Stop" at the desk, waits for no goal
   await app.api('aiAbort', id);
   await expect.poll(async () => (await app.api('goalGet', id))?.status).toBe('paused');
   expect(telegram.texts()).toHaveLength(4);
+
+  model.replyTo(/^你是 Marigrove AI 的目标达成判断器/, ({ question }) =>
+    JSON.stringify({ verdict: question.includes('The end.') ? 'done' : 'continue' }),
+  );
+  model.replyTo(/^【目标续跑】/, 'The end.');
+  await app.api('goalSet', id, 'Write the novel');
+  model.reply('I begin.');
+  telegram.say('Tell me when it is written');
+  await expect.poll(() => telegram.texts().slice(4)).toEqual(['I begin.', 'The end.']);
 });

@@ -124,7 +124,7 @@ const UNFINISHED = {
 };
 
 /** Work that stopped half-way must not look finished. Without a judge, one turn at a time is what the person wants. */
-function whyUnfinished(session: MarigroveSessionManager): Failure | undefined {
+export function whyUnfinished(session: MarigroveSessionManager): Failure | undefined {
   const { status, pausedReason: reason = 'user' } = session.getLastSessionMeta()?.goal ?? {};
   if (status !== 'paused' || reason === 'user') return undefined;
   return reason !== 'judge_failed' || getGoalSettings().judgeEnabled ? UNFINISHED[reason] : undefined;

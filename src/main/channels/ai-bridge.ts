@@ -18,11 +18,15 @@ export interface ResponderInput extends Pick<
 export interface AIResponder {
   /** Id of the queue in which the message waits for its answer. By default, each chat has one queue. */
   findConversation?(input: ResponderInput): Promise<string | undefined>;
-  /** Waits for `onBegun` before the work that must not be done a second time. */
+  /**
+   * Waits for `onBegun` before the work that must not be done a second time. After the answer it may go on with a goal, and
+   * calls `onGoalOver` with its last words.
+   */
   respond(
     input: ResponderInput,
     onDelta: (delta: string) => void,
     onBegun?: () => Promise<void>,
+    onGoalOver?: (text: string) => Promise<void>,
   ): Promise<string>;
 }
 
@@ -138,10 +142,15 @@ export class AIBridge {
     try {
       const responder = this.options.responderFactory();
       const sessionId = await responder.findConversation?.(input);
-      return await this.answerInTurn(sessionId ?? [platform, chatId, threadId].join(':'), async () => {
+      const queue = sessionId ?? [platform, chatId, threadId].join(':');
+      const onGoalOver = async (text: string) => {
+        await this.answerInTurn(queue, () => this.deliver(m, text)); // after the answer
+      };
+      return await this.answerInTurn(queue, async () => {
         if (!this.admits(m)) return false;
         const onBegun = async () => keepAnswer?.(INTERRUPTED); // what the chat is told after a crash
-        const respond: Respond = (onDelta) => responder.respond({ ...input, sessionId }, onDelta, onBegun);
+        const respond: Respond = (onDelta) =>
+          responder.respond({ ...input, sessionId }, onDelta, onBegun, onGoalOver);
         if (this.options.replyMode === 'stream') return this.streamReply(m, respond, stopTyping);
         const reply = await respond(() => {});
         stopTyping();

@@ -3,10 +3,12 @@ import type { ChannelPlatform } from '../../shared/types/im-channels';
 import type { ModelConfig } from '../../shared/types/settings';
 import { messageOf } from '../../shared/values';
 import { getToolCatalog } from '../ai-tools/agent-tools';
-import { answerUnattended } from '../ai/answer-unattended';
+import { answerUnattended, whyUnfinished } from '../ai/answer-unattended';
+import { isPursuingGoal } from '../goal/goal-runtime';
 import { log } from '../logging/logger';
 import { chooseChatModel } from '../model/choose-model';
 import { openConversation } from '../sessions/open-sessions';
+import type { MarigroveSessionManager } from '../sessions/session-manager';
 import { getDefaultModelId } from '../settings/config-store';
 import { inWindowLanguage, type Sentence } from '../settings/window-language';
 import { getVaultPath } from '../vault/current-vault';
@@ -40,6 +42,13 @@ export function buildChannelConfig(
   return { providerId, modelId: model.modelId, contextWindow, supportsVision };
 }
 
+interface ChannelRun {
+  signal?: AbortSignal;
+  onQuestionStored?: () => Promise<void>;
+  /** Called when a goal that the agent went on with after its answer is reached or has failed, with its last words. */
+  onGoalOver?: (text: string) => Promise<void>;
+}
+
 /**
  * Runs the agent on one message of a chat. Resolves when that is answered, though the agent may then go on with a goal.
  * Rejects when it fails, also when it was given up after the time limit.
@@ -50,38 +59,64 @@ export async function runAgentChatForChannel(
   modelId: string | undefined,
   onTextDelta: (delta: string) => void,
   platform: ChannelPlatform,
-  signal?: AbortSignal,
-  onQuestionStored?: () => Promise<void>,
+  { signal, onQuestionStored, onGoalOver }: ChannelRun = {},
 ): Promise<'answered' | 'stopped'> {
   const vaultPath = getVaultPath();
   if (!vaultPath) throw errorOf(FAILURES.noVault);
   const session = await openConversation(sessionId, vaultPath);
   logger.info(`[channel-chat] runAgentChat sessionId=${sessionId}`);
+  const answer = separateTurns(onTextDelta);
   let isAnswered = false;
+  let isPursuing = false;
+  /** Of the goal. */
+  let lastTurn = { turn: 0, text: '' };
   let markAnswered = () => {};
   const answered = new Promise<'answered'>((resolve) => {
     markAnswered = () => {
       isAnswered = true;
+      isPursuing = isPursuingGoal(session);
       resolve('answered');
     };
   });
-  const run = answerUnattended({
+  const work = answerUnattended({
     session,
     text: prompt,
     config: buildChannelConfig(modelId),
     extraContext: buildChannelOutputGuide(platform),
     tools: buildChannelToolWhitelist(),
-    onTextDelta: separateTurns((delta) => !isAnswered && onTextDelta(delta)),
+    onTextDelta(delta, turn) {
+      if (!isAnswered) return answer(delta, turn);
+      if (turn !== lastTurn.turn && delta.trim()) lastTurn = { turn, text: '' };
+      lastTurn.text += delta;
+    },
     onQuestionStored,
     onAnswered: markAnswered,
     willReturn: isQuitting,
     timeLimitMs: TIME_LIMIT_HOURS * 60 * 60 * 1000,
     signal,
   });
+  const run = work.then((outcome) => {
+    if (outcome === 'timed-out') throw errorOf(FAILURES.answerTimedOut, { n: TIME_LIMIT_HOURS });
+    return outcome;
+  });
+  const tellEnd = async () => {
+    const notice = await run.then(() => noticeAtEnd(session), failureNotice);
+    if (notice === undefined || signal?.aborted) return;
+    const { text } = lastTurn;
+    const words = notice ? text + noticeAfter(text, notice) : text;
+    if (words.trim()) await onGoalOver?.(words);
+  };
   run.catch((error: unknown) => isAnswered && logger.error('[channel-chat] after the answer:', error));
   const outcome = await Promise.race([run, answered]);
-  if (outcome === 'timed-out') throw errorOf(FAILURES.answerTimedOut, { n: TIME_LIMIT_HOURS });
+  if (isPursuing) tellEnd().catch((error) => logger.error('[channel-chat] end of a goal:', error));
   return outcome;
+}
+
+/** Why the goal has paused; empty when it is reached, undefined when it goes on or a person has stopped it. */
+function noticeAtEnd(session: MarigroveSessionManager): string | undefined {
+  const unfinished = whyUnfinished(session);
+  if (unfinished) return failureNotice(errorOf(unfinished));
+  return session.getLastSessionMeta()?.goal?.status === 'done' ? '' : undefined;
 }
 
 /** Puts a blank line between the texts of two turns; otherwise a code block that opens the second is not seen as one. */
@@ -116,11 +151,11 @@ export function createChannelAgentResponder(closing?: AbortSignal): AIResponder 
   const run = async (
     input: ResponderInput,
     append: (delta: string) => void,
-    onBegun: (() => Promise<void>) | undefined,
+    more: Pick<ChannelRun, 'onQuestionStored' | 'onGoalOver'>,
   ) => {
     const { text, platform } = input;
     const runIn = (id: string) =>
-      runAgentChatForChannel(id, text, getDefaultModelId(), append, platform, closing, onBegun);
+      runAgentChatForChannel(id, text, getDefaultModelId(), append, platform, { signal: closing, ...more });
     const sessionId = input.sessionId ?? (await findConversation(input));
     try {
       return await runIn(sessionId);
@@ -138,7 +173,7 @@ export function createChannelAgentResponder(closing?: AbortSignal): AIResponder 
         if (closing?.aborted || !getVaultPath()) throw error;
         return undefined;
       }),
-    async respond(input, onDelta, onBegun) {
+    async respond(input, onDelta, onBegun, onGoalOver) {
       let reply = '';
       let hasBegun = false;
       const begin = async () => {
@@ -156,7 +191,7 @@ export function createChannelAgentResponder(closing?: AbortSignal): AIResponder 
       if (closing?.aborted) throw interrupted();
       if (!getVaultPath()) throw errorOf(FAILURES.noVault);
       try {
-        const outcome = await run(input, append, begin);
+        const outcome = await run(input, append, { onQuestionStored: begin, onGoalOver });
         const { body, choices } = parseChoices(reply);
         const isBlank = body.trim() === '' && choices.length === 0;
         if (outcome === 'answered') return isBlank ? inWindowLanguage(NO_WORDS) : reply;
