@@ -32,16 +32,26 @@ export async function searchConversations(query: string, limit = 20): Promise<Co
   const search = ++newestSearch;
   const isOutdated = () => search !== newestSearch;
   const sessions = await summarizeSessions();
-  const found = await searchSessions(sessions, [text], limit, isOutdated);
-  return found.length > 0 || text === words[0] ? found : searchSessions(sessions, words, limit, isOutdated);
+  const withWords: SummarizedSession[] = [];
+  const found = await searchSessions(sessions, [text], { limit, isOutdated, words, withWords });
+  return found.length > 0 || text === words[0]
+    ? found
+    : searchSessions(withWords, words, { limit, isOutdated });
+}
+
+interface SearchOptions {
+  limit: number;
+  isOutdated: () => boolean;
+  /** The words of the texts. Conversations that may hold them all are added to `withWords`. */
+  words?: string[];
+  withWords?: SummarizedSession[];
 }
 
 /** Finds the conversations in which a title or a message holds all of these texts. */
 async function searchSessions(
   sessions: SummarizedSession[],
   texts: string[],
-  limit: number,
-  isOutdated: () => boolean,
+  { limit, isOutdated, words = [], withWords = [] }: SearchOptions,
 ): Promise<ConversationSearchResult[]> {
   const pause = createPacer();
   const found: ConversationSearchResult[] = [];
@@ -49,13 +59,18 @@ async function searchSessions(
   const ordered = sessions.toSorted(
     (a, b) => Number(titled.has(b)) - Number(titled.has(a)) || b.modifiedAt - a.modifiedAt,
   );
+  const wordFilters = words.map(fileFilter);
   const filters = texts.map(fileFilter);
-  for (const { path, modifiedAt } of ordered) {
+  for (const session of ordered) {
+    const { path, modifiedAt } = session;
     await pause();
     if (found.length >= limit || isOutdated()) break;
     try {
       const bytes = readFileSync(path); // takes a quarter of the time of the promise for a thousand small files
-      if (!filters.every((mayHold) => mayHold(bytes))) continue;
+      const latin = bytes.toString('latin1'); // one letter for each byte takes half the time
+      if (!wordFilters.every((mayHold) => mayHold(latin))) continue;
+      withWords.push(session);
+      if (!filters.every((mayHold) => mayHold(latin))) continue;
       const result = await searchConversation(bytes, texts, pause);
       if (result.matches.length > 0) found.push({ ...result, updatedAt: modifiedAt });
     } catch (error) {
@@ -70,11 +85,10 @@ async function searchSessions(
  * Prefilter that avoids cutting most files into lines: looks for the longest part of the query that stands in a file as
  * it is typed, without escapes and without letters such as "é", whose capital has other bytes.
  */
-function fileFilter(query: string): (bytes: Buffer) => boolean {
+function fileFilter(query: string): (latin: string) => boolean {
   const parts = query.match(/[a-z0-9 _\p{Lo}]+/giu) ?? [];
   const longest = parts.reduce((best, part) => (part.length > best.length ? part : best), '');
   if (!longest || UNTITLED.toLowerCase().includes(query.toLowerCase())) return () => true;
-  // Read as Latin letters, one for each byte, a file becomes a text in half the time.
   const pattern = new RegExp(
     Buffer.from(longest)
       .toString('latin1')
@@ -82,10 +96,7 @@ function fileFilter(query: string): (bytes: Buffer) => boolean {
     'i',
   );
   const isAscii = /^[\w ]+$/.test(longest);
-  return (bytes) => {
-    const text = bytes.toString('latin1');
-    return pattern.test(text) || (!isAscii && ESCAPED_LETTER.test(text));
-  };
+  return (latin) => pattern.test(latin) || (!isAscii && ESCAPED_LETTER.test(latin));
 }
 
 /** Other programs may write letters beyond ASCII this way. */
