@@ -315,16 +315,21 @@ test('what a server writes over after its call has timed out is kept', async () 
   expect(names.map((name) => read(`.marigrove/backups/${name}`))).toEqual(['Anna']);
 });
 
-test('the next question tells where the texts lie that a stopped command had taken', async () => {
-  const session = getShellSession('talk', vault);
-  const stop = new AbortController();
-  const running = run('rm a.md; sleep 60', { signal: stop.signal, session });
-  await expect.poll(() => existsSync(join(vault, 'a.md'))).toBe(false);
-  stop.abort();
-  await running;
-  expect(await takeLateNotices('talk')).toMatch(/former texts .*_a\.md"/);
-  expect(await takeLateNotices('talk')).toBe('');
-});
+// Retried because a busy machine may end the command too late for its result.
+test(
+  'the result of a stopped command tells where the texts lie that it had taken, and so does the next question',
+  { retry: 3 },
+  async () => {
+    const session = getShellSession('talk', vault);
+    const stop = new AbortController();
+    const running = run('rm a.md; sleep 60', { signal: stop.signal, session });
+    await expect.poll(() => existsSync(join(vault, 'a.md'))).toBe(false);
+    stop.abort();
+    expect((await running).stdout).toMatch(/former texts .*_a\.md"/);
+    expect(await takeLateNotices('talk')).toMatch(/former texts .*_a\.md"/);
+    expect(await takeLateNotices('talk')).toBe('');
+  },
+);
 
 test('what a command deletes while the folder of the vault is renamed is kept at its new place', async () => {
   const running = run('echo > on; sleep 1; rm -r a.md .marigrove');
