@@ -99,7 +99,7 @@ export function startMemory(vaultPath: string): () => Promise<void> {
     await memory.stop();
     if (isClosed) return;
     await prepare();
-    memory = openMemory(vaultPath);
+    memory = openMemory(vaultPath, { isAgain: true });
   };
   /** A backup that was copied over the open store is whole, and only does not fit to what was read before. */
   let wasSound = false;
@@ -142,7 +142,7 @@ function keepDamagedStore(vaultPath: string, cause: unknown): void {
 const writeDeletedStore = (db: MemoryDb): Promise<unknown> =>
   db.backup(db.name).catch((error) => logger.error('The deleted memory store could not be written:', error));
 
-function openMemory(vaultPath: string) {
+function openMemory(vaultPath: string, { isAgain = false } = {}) {
   const stopping = new AbortController();
   const { signal } = stopping;
   isReady = false;
@@ -150,7 +150,7 @@ function openMemory(vaultPath: string) {
     await before;
     if (signal.aborted) return;
     openExtractBuffer(vaultPath);
-    await initMemorySystem(vaultPath, signal);
+    await initMemorySystem(vaultPath, signal, { isAgain });
     if (!signal.aborted) isReady = true;
   };
   ready = open(closed);
@@ -174,8 +174,15 @@ function openMemory(vaultPath: string) {
   };
 }
 
-/** Opens the store, then imports the notes that were edited while the program was closed, before any is overwritten. */
-export async function initMemorySystem(vaultPath: string, signal?: AbortSignal): Promise<void> {
+/**
+ * Opens the store, then imports the notes that were edited while the program was closed, before any is overwritten. Once
+ * more, as when a sync service has replaced the database, it leaves what was emptied: an editor may still undo that.
+ */
+export async function initMemorySystem(
+  vaultPath: string,
+  signal?: AbortSignal,
+  { isAgain = false } = {},
+): Promise<void> {
   if (!vaultPath) return;
   isLockedOut = false;
   try {
@@ -187,7 +194,7 @@ export async function initMemorySystem(vaultPath: string, signal?: AbortSignal):
     silenceFolder(folder);
     const isNewStore = readMark(db, NOTES) === 'unread';
     await whenUnlocked(() => markDeleted(db, deletionsOf(loadStore()))); // their notes are not read in
-    const emptied = listEmptied(db);
+    const emptied = isAgain ? [] : listEmptied(db);
     await takeInEditedNotes(db, folder, { isNewStore, signal });
     await deleteEmptied(db, emptied);
     if (isNewStore) await whenUnlocked(() => removeMark(db, NOTES));

@@ -157,6 +157,12 @@ test.each(['open', 'closed'])(
     const empty = () => edit(path, (text) => text.replace('Is pregnant', ''));
     await change(empty);
     await expect.poll(told).toEqual([[], '', '']);
+    if (state === 'open') {
+      memory.db.pragma('wal_checkpoint(TRUNCATE)');
+      copyFileSync(memory.db.name, `${memory.db.name}.new`);
+      renameSync(`${memory.db.name}.new`, memory.db.name); // by a sync service; the program opens it, and is not started
+      expect(await list()).toEqual([]);
+    }
     await change(() => writeFileSync(path, before));
     await expect.poll(list).toEqual([['a', 'Is pregnant', true]]);
     await change(empty);
