@@ -1,7 +1,7 @@
 import mermaid from 'mermaid';
 import { expect, test } from 'vitest';
 
-import { keepWords, quoteLabels } from './diagram-words';
+import { keepWords, quoteLabels, withoutTheme } from './diagram-words';
 
 /** The words of a drawing, in any order. */
 async function draw(code: string): Promise<string[]> {
@@ -77,6 +77,15 @@ test.each([
   await expect(draw(code)).rejects.toThrow();
   expect(await draw(quoteLabels(code))).toEqual(expect.arrayContaining(words));
 });
+
+test.each([
+  [
+    `%%{init: {'theme': 'forest', 'themeVariables': {'lineColor': '#000'}}}%%\npie\n  "a" : 1`,
+    'pie\n  "a" : 1',
+  ],
+  ['---\nconfig:\n  theme: forest\n  look: neo\n---\npie', '---\nconfig:\n  look: neo\n---\npie'],
+  ['%%{init: {"flowchart": {"curve": "linear"}}}%%\ngraph TD\n  A --> B', undefined],
+])('%s is drawn in the theme of the window', (code, drawn = code) => expect(withoutTheme(code)).toBe(drawn));
 
 test.each([
   ['"Rent" : 980 €\n  "Savings" : 1,200 €', '"Rent" : 980\n  "Savings" : 1200'],

@@ -115,6 +115,14 @@ export const quoteLabels = (code: string): string =>
     'xychart-beta': eachLine(quotePlot),
   });
 
+/** Leaves out a theme that the author has chosen for a white page: in a dark window its lines could not be seen. */
+export const withoutTheme = (code: string): string =>
+  code
+    .replace(/%%\{\s*init(?:ialize)?\b.{0,2000}?\}%%[^\S\n]*\n?/gs, (settings) =>
+      settings.includes('theme') ? '' : settings,
+    )
+    .replace(/^\s*---\n.*?\n---/s, (front) => front.replace(/^[^\S\n]+theme:.*\n/m, ''));
+
 /** Turns a diagram for a narrow place: one from left to right runs down, and a wide tree grows to the right. */
 export const turnDiagram = (code: string): string =>
   mendBody(code, {

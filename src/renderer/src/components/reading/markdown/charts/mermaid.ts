@@ -1,5 +1,5 @@
 import { type ChartTheme, mixColors } from '../../../../lib/chart-theme';
-import { keepWords, quoteLabels, turnDiagram } from './diagram-words';
+import { keepWords, quoteLabels, turnDiagram, withoutTheme } from './diagram-words';
 import { ganttLook, mendGantt } from './gantt';
 
 type Theme = 'dark' | 'neutral';
@@ -40,7 +40,7 @@ export async function drawDiagram(
       const fail = () => Promise.reject(error);
       return quoted === text ? fail() : draw(quoted).catch(fail);
     });
-  const kept = keepWords(code);
+  const kept = keepWords(withoutTheme(code));
   const svg = mendGantt(await drawMended(kept));
   if (!isTooWide(svg, width)) return svg;
   const turned = turnDiagram(kept);

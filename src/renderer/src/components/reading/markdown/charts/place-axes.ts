@@ -69,7 +69,7 @@ function placeCalendar(calendar: Part, { width, top, bottom }: Room): Part {
     left,
     right: 8,
     cellSize: ['auto', cell],
-    monthLabel: { ...(calendar.monthLabel as Part), ...(isTight && { formatter: shorten }) },
+    monthLabel: { formatter: isTight ? shorten : undefined, ...(calendar.monthLabel as Part) },
   };
 }
 
