@@ -18,6 +18,9 @@ Use glob to restrict the search to some files (e.g. "**/*.md" for all notes; "*.
 Use this to find where a keyword/symbol/pattern appears before reading or editing. Read-only.
 Large result sets are truncated and persisted; narrow with a tighter pattern or file glob.`;
 
+/** Otherwise a model would report that no note holds the words. */
+const NO_FILES = 'No file was searched: none matches this glob, which heeds upper and lower case.';
+
 /** Character classes of other tools, which JavaScript would take for single characters and find nothing. */
 const POSIX_CLASSES: Record<string, string> = {
   alpha: '\\p{L}',
@@ -93,8 +96,12 @@ export const grepTool = defineTool({
     const withMatches = new Set(shown.map(({ file }) => file));
     const filesWithMatchingName = named.paths.filter((file) => allowed.has(file) && !withMatches.has(file));
     const isNothing = shown.length + filesWithMatchingName.length === 0;
+    const isAnySearched = !glob || named.isAnySearched;
     const mayMissCase =
-      shown.length === 0 && !caseInsensitive && pattern.toLowerCase() !== pattern.toUpperCase();
+      isAnySearched &&
+      shown.length === 0 &&
+      !caseInsensitive &&
+      pattern.toLowerCase() !== pattern.toUpperCase();
     return {
       pattern,
       path,
@@ -108,7 +115,7 @@ export const grepTool = defineTool({
         isNewestFirst && 'The newest files come first.',
         named.total > named.paths.length &&
           `${named.total} files have a matching name, of which the newest are listed; the tool glob finds all.`,
-        isNothing && NOTHING_FOUND,
+        isNothing && (isAnySearched ? NOTHING_FOUND : NO_FILES),
         mayMissCase && 'Set caseInsensitive to find other upper and lower case.',
       ),
       ...(filesWithMatchingName.length > 0 && { filesWithMatchingName }),

@@ -148,6 +148,9 @@ test('grep begins with the newest files when it finds too much, and also lists t
   });
   const hint = `${NOTHING_FOUND} ${OTHER_CASE}`;
   expect(await call(grepTool, { pattern: 'plumber' })).toMatchObject({ matchCount: 0, hint });
+  expect(await call(grepTool, { pattern: 'plumber', glob: 'SUB/**' })).toMatchObject({
+    hint: expect.stringMatching(/^No file was searched.*lower case\.$/),
+  });
 });
 
 test('grep knows Unicode classes, and finds nothing in pictures', async () => {

@@ -26,6 +26,8 @@ export interface FoundFiles {
 export interface NamedFiles {
   paths: string[];
   total: number;
+  /** Whether any file has been searched. */
+  isAnySearched: boolean;
 }
 
 export interface FoundLine {
@@ -51,6 +53,7 @@ const MAX_LINE_CHARS = 100_000;
 let batches: Iterator<string, undefined>;
 /** The listed files whose own name matches the pattern. */
 let named: string[] = [];
+let isAnySearched = false;
 
 const tasks = {
   findFiles({ root, prefix, ...place }: SearchPlace, glob: RegExp, limit: number): FoundFiles {
@@ -80,10 +83,12 @@ const tasks = {
     const inName = new RegExp(pattern, [...new Set(`${pattern.flags}i`)].join(''));
     const isListed = (path: string) => {
       if (!isWanted(path)) return false;
+      isAnySearched = true;
       if (inName.test(titleOf(path))) named.push(path);
       return true;
     };
     named = [];
+    isAnySearched = false;
     if (isNewestFirst) {
       const files = newestFirst(collectVaultFiles(root, isListed, { fileName, included }));
       batches = batchesOf(files.map(({ relativePath }) => relativePath));
@@ -93,7 +98,7 @@ const tasks = {
 
   namedFiles({ root, prefix }: SearchPlace, limit: number): NamedFiles {
     const paths = byTime(named, root);
-    return { paths: paths.slice(0, limit).map((path) => prefix + path), total: paths.length };
+    return { paths: paths.slice(0, limit).map((path) => prefix + path), total: paths.length, isAnySearched };
   },
 
   newestFirst({ root, prefix }: SearchPlace, files: string[]): string[] {
