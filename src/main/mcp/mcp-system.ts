@@ -1,3 +1,4 @@
+import { startStopwatch, type Stopwatch } from '../../shared/stopwatch';
 import { waitAtMost } from '../../shared/wait-at-most';
 import { log } from '../logging/logger';
 import { getConfig } from '../settings/config-store';
@@ -21,17 +22,15 @@ export const whenMcpServersStarted = (): Promise<void> => started;
 
 /** How long a question waits for the servers that start with the program. */
 const QUESTION_WAIT_MS = 10_000;
-/** The start for which a question has waited in vain: the next one goes without the missing tools at once. */
-let givenUp: Promise<void> | undefined;
+/** Since when questions have been waiting for this start. */
+let waiting: { start: Promise<void>; age: Stopwatch } | undefined;
 
 /** Lets the first question after a start have the tools of the servers. Ends at once when the signal is aborted. */
 export async function awaitMcpTools(signal: AbortSignal): Promise<void> {
-  const awaited = started;
-  if (awaited === givenUp) return;
-  const limit = { limitMs: QUESTION_WAIT_MS, signal };
-  await waitAtMost(limit, awaited, 'The start of the MCP servers').catch(() => {
-    if (!signal.aborted) givenUp = awaited;
-  });
+  if (waiting?.start !== started) waiting = { start: started, age: startStopwatch() };
+  const limitMs = QUESTION_WAIT_MS - waiting.age();
+  if (limitMs <= 0) return; // a second question does not wait once more
+  await waitAtMost({ limitMs, signal }, started, 'The start of the MCP servers').catch(() => {});
 }
 
 /** Vault service: the MCP servers, whose processes work in the vault. */
