@@ -17,7 +17,7 @@ import { dirname, join, relative } from 'node:path';
 import { workerData } from 'node:worker_threads';
 
 import { fileIdentity, flushFolderSync, isSettled, numberedPath, type OwnChange } from '../../platform/files';
-import { answerRequests, isDatabaseDamage, startThread } from '../../platform/threads';
+import { answerRequests, isDatabaseDamage } from '../../platform/threads';
 import { FAILURES, errorOf } from '../../shared/failures';
 import { createTaskQueue } from '../../shared/task-queue';
 import { codeOf, messageOf, tryTo } from '../../shared/values';
@@ -29,20 +29,8 @@ import { hasPulledSince } from './git-pull';
 import { fullPathOf, isGuarded, keptAs, kindOf, listGuarded } from './guarded-files';
 import { joinConversation } from './join-conversation';
 import { type Circumstances, deleteAgain, type FormerContent, type Outcome, putBack } from './put-back';
-import {
-  copyRoom,
-  EMPTY,
-  hashOf,
-  isCopy,
-  type ReadFile,
-  readFile,
-  readFiles,
-  readTimes,
-  SEPARATOR,
-  TIMES,
-} from './read-files';
-import type { ReadFilesTasks } from './read-files-worker';
-import { scriptUrl } from './read-files-worker?worker-file';
+import { copyRoom, EMPTY, hashOf, isCopy, type ReadFile, readFile, TIMES } from './read-files';
+import { readAllTimes, readInBatches, startHelpers, stopHelpers } from './read-with-helpers';
 import { type KnownFile, openStore, type SnapshotStore } from './snapshot-store';
 import { withoutCopied } from './without-copied';
 
@@ -84,12 +72,8 @@ interface Findings {
   gone: string[];
 }
 
-/** From so many files on, other threads help to read them. */
-const MANY_FILES = 2000;
-const HELPERS = 2;
 /** Idle threads only hold memory. */
 const IDLE_TIMEOUT_MS = 60_000;
-const BATCH_FILES = 100;
 /** Of pictures and other large files. On a disk that is nearly full it is less. */
 const MAX_COPIES_KB = 500_000;
 
@@ -123,6 +107,7 @@ const tasks = {
       store ??= await withRoom(openSnapshot, () => listGuarded(vault, skills), folder);
       const lookedAt = Date.now();
       const paths = listGuarded(vault, skills);
+      clearTimeout(idleTimer);
       startHelpers(paths.length);
       const changed = await findChanged(paths);
       const present = new Set(paths);
@@ -309,7 +294,11 @@ async function replaceContents(
           current.set(path, { ...toKnown(file), isUnsettled: true });
         } else current.set(path, { ...known, isUnsettled: true });
       }
-      for await (const batch of readInBatches(changed.filter((path) => !isHeldStill(path)))) {
+      for await (const batch of readInBatches(
+        vault,
+        links,
+        changed.filter((path) => !isHeldStill(path)),
+      )) {
         for (const file of batch) {
           const known = files.get(file.path);
           if (known?.hash !== file.hash || known.mode !== file.mode) snapshot.put(file);
@@ -469,20 +458,11 @@ function sizeOf(path: string): number {
   return readdirSync(path).reduce((sum, name) => sum + sizeOf(join(path, name)), 0);
 }
 
-const startHelper = () => startThread<ReadFilesTasks>(scriptUrl, copyRoom);
-let helpers: ReturnType<typeof startHelper>[] = [];
 let idleTimer: NodeJS.Timeout | undefined;
-
-function startHelpers(fileCount: number): void {
-  clearTimeout(idleTimer);
-  if (fileCount < MANY_FILES || helpers.length > 0) return;
-  helpers = Array.from({ length: HELPERS }, startHelper);
-}
 
 /** Also lets go of deleted files, which would take their room as long as they are linked. */
 function rest(): void {
-  for (const helper of helpers) void helper.stop();
-  helpers = [];
+  stopHelpers();
   if (isCommandRunning || findings) return;
   store?.tidy();
   for (const [path, known] of files) {
@@ -494,45 +474,18 @@ function rest(): void {
 /** Returns the times of the changed files. */
 async function findChanged(paths: readonly string[]): Promise<Map<string, readonly number[]>> {
   if (files.size === 0) return new Map(paths.map((path) => [path, []]));
-  const [own = [], ...others] = inSlices(paths, Math.ceil(paths.length / (helpers.length + 1)));
-  const asked = others.map(async (slice, index) =>
-    helpers[index]?.ask('readTimes', vault, slice.join(SEPARATOR)),
-  );
-  const found = [readTimes(vault, own.join(SEPARATOR)), ...(await Promise.all(asked))];
+  const times = await readAllTimes(vault, paths);
   const changed = new Map<string, readonly number[]>();
-  for (const [index, slice] of [own, ...others].entries()) {
-    const times = found[index] ?? new Float64Array();
-    for (const [at, path] of slice.entries()) {
-      const known = files.get(path);
-      let hasChanged = !known || known.isUnsettled === true;
-      for (let number = 0; number < TIMES && !hasChanged; number++) {
-        hasChanged = known?.times[number] !== times[at * TIMES + number];
-      }
-      if (hasChanged) changed.set(path, Array.from(times.subarray(at * TIMES, (at + 1) * TIMES)));
+  for (const [index, path] of paths.entries()) {
+    const known = files.get(path);
+    const start = index * TIMES;
+    let hasChanged = !known || known.isUnsettled === true;
+    for (let number = 0; number < TIMES && !hasChanged; number++) {
+      hasChanged = known?.times[number] !== times[start + number];
     }
+    if (hasChanged) changed.set(path, Array.from(times.subarray(start, start + TIMES)));
   }
   return changed;
 }
-
-/** The helpers read the next batches while one is stored. */
-async function* readInBatches(paths: readonly string[]): AsyncGenerator<ReadFile[]> {
-  const waiting = inSlices(paths, BATCH_FILES).map((slice) => slice.join(SEPARATOR));
-  const readNext = (batch: string, index: number) => {
-    const answer = helpers[index % helpers.length]?.ask('readFiles', vault, links, batch);
-    answer?.catch(() => {}); // it is thrown where it is awaited
-    return answer ?? readFiles(vault, links, batch);
-  };
-  const reading: ReturnType<typeof readNext>[] = [];
-  for (const [index, batch] of waiting.entries()) {
-    reading.push(readNext(batch, index));
-    if (reading.length > 2 * helpers.length) yield (await reading.shift()) ?? [];
-  }
-  for (const batch of reading) yield batch;
-}
-
-const inSlices = (paths: readonly string[], length: number): string[][] =>
-  Array.from({ length: Math.ceil(paths.length / length) }, (_, index) =>
-    paths.slice(index * length, (index + 1) * length),
-  );
 
 answerRequests(tasks);
