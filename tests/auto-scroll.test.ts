@@ -119,6 +119,24 @@ test('a request for consent stays under the pointer while the answer above it gr
   await chat.click('Reject');
 });
 
+test('a request for consent that came to rest under the pointer is seen whole once the pointer leaves it', async () => {
+  const { page, model } = chat;
+  const remove = (folder: string) => [{ name: 'bash', args: { command: `rm -r ${folder}` } }];
+  const text = Array.from({ length: 12 }, (_, line) => `Step ${line}.\n\n`);
+  model.reply({ toolCalls: remove('One') }, { text, delayMs: 20, toolCalls: remove('Two') });
+  await chat.click('New conversation');
+  await chat.send('Clear two folders');
+  await expect.poll(() => placeOf('Allow execution')).toBeLessThan(540);
+  await page.waitForSelector('.danger-card button:first-of-type:enabled'); // no click in its first moment counts
+  await chat.click('Allow execution');
+  await chat.sees('rm -r Two');
+  await expect.poll(() => page.$$eval('.danger-card:hover', (cards) => cards.length)).toBe(1);
+  expect(await placeOf('Allow execution')).toBeGreaterThan(540); // behind the composer
+  await page.mouse.move(700, 30);
+  await expect.poll(() => placeOf('Allow execution')).toBeLessThan(540);
+  await chat.click('Reject');
+});
+
 test('the end of a conversation stays above the composer, however many messages are queued', async () => {
   const song = Array.from({ length: 60 }, (_, line) => `Verse ${line}.\n\n`);
   chat.model.reply({ text: song, ending: 'silence' });

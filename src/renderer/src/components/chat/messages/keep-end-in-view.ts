@@ -84,7 +84,12 @@ export function keepEndInView(list: HTMLElement) {
   };
   on('pointerdown', handlePress);
   on('touchstart', handlePress);
-  on('pointerover', () => void holdCard());
+  const handlePointer = () => {
+    const hasHeld = held !== undefined;
+    if (!holdCard() && hasHeld && isAutoScrolling) follow(); // the buttons of the card may be out of sight
+  };
+  on('pointerover', handlePointer);
+  on('pointerleave', handlePointer);
   on('wheel', ({ deltaY }) => {
     held = undefined;
     if (deltaY <= 0 || !isNearEnd()) pauseAutoScroll();
