@@ -533,6 +533,14 @@ test('what is written while a goal is pursued is answered after the turn under w
   ]);
 });
 
+test('a goal that was set with "/goal" is seen while the first answer is being written', async () => {
+  chat.model.reply(endless);
+  await chat.send('/goal Write the novel');
+  await chat.sees('0/50 turns');
+  await chat.click('Stop generation');
+  await chat.sees('Paused');
+});
+
 test('"Stop" pauses the goal, which the next message then leaves alone until it is resumed', async () => {
   chat.model.replyTo(/^你是 Marigrove AI 的目标达成判断器/, JSON.stringify({ verdict: 'continue' }));
   chat.model.replyTo(/^【目标续跑】/, endless);

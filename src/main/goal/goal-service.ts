@@ -63,8 +63,12 @@ export function pauseGoal(sessionId: string): void {
   if (!session || current?.status !== 'active' || !getGoalSettings().enabled) return;
   const goal = afterAction(current, 'pause');
   session.appendSessionMeta({ goal });
-  if (goal) sendToMainWindow(IPC_CHANNELS.GOAL_UPDATED, { ...goal, sessionId });
+  if (goal) showInWindow(goal, sessionId);
 }
+
+/** For a change that the window has not asked for itself. */
+export const showInWindow = (goal: Goal, sessionId: string): void =>
+  sendToMainWindow(IPC_CHANNELS.GOAL_UPDATED, { ...goal, sessionId });
 
 function afterAction(goal: Goal, action: GoalAction): Goal | undefined {
   switch (action) {

@@ -2,7 +2,7 @@ import { log } from '../logging/logger';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
 import { getGoalSettings } from '../settings/config-store';
 import { applyGoalResolutionToMessages, resolveGoalFromMessage } from './goal-command';
-import { createGoalForSession, pauseGoal } from './goal-service';
+import { createGoalForSession, pauseGoal, showInWindow } from './goal-service';
 
 /**
  * A message that begins with "/goal" sets the goal of its conversation; the model gets the rest of the text. While goals
@@ -19,7 +19,9 @@ export async function obeyGoalCommand<Message extends { role: string; content: s
   if (!shouldSetGoal || !getGoalSettings().enabled) return messages;
   if (goalDescription) {
     try {
-      if (!(await createGoalForSession(session.getSessionId(), goalDescription))) return messages;
+      const goal = await createGoalForSession(session.getSessionId(), goalDescription);
+      if (!goal) return messages;
+      showInWindow(goal, session.getSessionId());
       if (signal.aborted) pauseGoal(session.getSessionId()); // stopped when there was no goal to pause yet
     } catch (error) {
       log.scope('ai-service').warn('Failed to set goal from /goal command:', error);
