@@ -507,8 +507,9 @@ interface ModelName {
   modelId: string;
 }
 
+/** Older records of refused pictures name no provider. Some were made after a passing failure, so none of them counts. */
 const isFor = (record: Partial<ModelName>, { providerId, modelId }: ModelName): boolean =>
-  record.modelId === modelId && (record.providerId ?? providerId) === providerId;
+  record.modelId === modelId && record.providerId === providerId;
 
 const isCustom = (entry: SessionEntry, customType: string): entry is SessionCustomEntry =>
   entry.type === 'custom' && entry.customType === customType;
