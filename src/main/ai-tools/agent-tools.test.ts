@@ -35,15 +35,22 @@ const run: ToolRun = {
 
 const namesOf = (tools: { name: string }[]) => tools.map(({ name }) => name);
 
+test.each([{ channelInfo: { platform: 'telegram', chatId: '7' } }, { scheduledJobId: 'job' }])(
+  'the agent does not rename a conversation that has %o',
+  async (meta) => {
+    const session = await MarigroveSessionManager.create(mkdtempSync(join(tmpdir(), 'tools-')));
+    session.appendSessionMeta(meta);
+    expect(namesOf(getAgentTools({ ...run, session }))).not.toContain('set_session_title');
+  },
+);
+
 test('a run gets the tools that are ready, in their order, less those switched off', async () => {
   const session = await MarigroveSessionManager.create(mkdtempSync(join(tmpdir(), 'tools-')));
   const inSession = { ...run, session, pendingProjectConfirms: new Map() };
   const names = namesOf(getAgentTools(inSession));
   expect(names).toEqual(ALWAYS_READY);
   expect(names).toContain('set_session_title');
-  for (const other of [run, { ...inSession, isUnattended: true }]) {
-    expect(namesOf(getAgentTools(other))).not.toContain('set_session_title');
-  }
+  expect(namesOf(getAgentTools(run))).not.toContain('set_session_title');
 
   expect(namesOf(getFilteredAgentTools(run, ['grep', 'web_search', 'glob']))).toEqual(['glob', 'grep']);
   expect(getFilteredAgentTools(run, ['web_search'])).toEqual([]);

@@ -69,7 +69,7 @@ export interface ToolRun {
   pendingProjectConfirms?: PendingAnswers<ProjectAnswer>;
   /** Without it, the agent can neither name the conversation nor set its goal. */
   session?: MarigroveSessionManager;
-  /** Nobody is at the window, as in a chat app or a task: their conversations keep the names by which people know them. */
+  /** Nobody is at the window, as in a chat app or a task. */
   isUnattended?: boolean;
   /** The conversation's id, under which its shell session keeps the working directory; empty without one. */
   sessionKey: string;
@@ -102,7 +102,7 @@ export function getFilteredAgentTools(run: ToolRun, selected: readonly string[] 
 }
 
 function builtInTools(run: ToolRun): (AgentTool | undefined)[] {
-  const { window, pendingHilResponses, pendingProjectConfirms, session, isUnattended, sessionKey } = run;
+  const { window, pendingHilResponses, pendingProjectConfirms, session, sessionKey } = run;
   backgroundTaskManager.setSender(window);
   const initialFolder = session?.getShellFolder() ?? (getVaultPath() || process.cwd());
   const shell = getShellSession(sessionKey, initialFolder, (cwd) => session?.setShellFolder(cwd));
@@ -137,9 +137,15 @@ function builtInTools(run: ToolRun): (AgentTool | undefined)[] {
     renderChartTool,
     createAskUserTool(window, pendingHilResponses, sessionKey),
     pendingProjectConfirms === undefined ? undefined : createSetProjectTool(window, pendingProjectConfirms),
-    session && !isUnattended ? setSessionTitleTool : undefined,
+    session && !keepsName(session) ? setSessionTitleTool : undefined,
     session && createGoalTool,
   ];
+}
+
+/** Chats of a phone and runs of a task have names by which people know them, also when somebody goes on at the desk. */
+function keepsName(session: MarigroveSessionManager): boolean {
+  const { channelInfo, scheduledJobId } = session.getLastSessionMeta() ?? {};
+  return Boolean(channelInfo ?? scheduledJobId);
 }
 
 /** A sub-agent works for the conversation above it, whose goal, title, project and outputs are not its own. */
