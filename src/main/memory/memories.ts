@@ -64,6 +64,7 @@ import {
   estimateTokenCount,
   idForText,
   normalizeMemoryState,
+  outOfArchive,
 } from './store/memory-entry-utils';
 import { compareItem, isEmptied, memoryItemToEntry, withItem } from './store/memory-item';
 import { memoryThread } from './store/memory-thread';
@@ -176,7 +177,7 @@ function keepList(db: MemoryDb, write: () => void): void {
 
 /**
  * Saves a statement of the agent or the consolidation. The same text is stored only once, so that nothing is enabled that
- * a person has disabled. What the agent saves again counts as the newest: it may have been untrue in between.
+ * a person has disabled.
  */
 export async function upsertMemoryEntry(
   db: MemoryDb,
@@ -186,19 +187,24 @@ export async function upsertMemoryEntry(
   const { known, entry } = await whenUnlocked(() => {
     const known = findSame(db, given.content);
     if (!known) return { known, entry: storeMemory(db, { ...given, id: findFreeId(db, given.id) }) };
-    const isReplaced = known.state === 'archived';
-    // An extraction may repeat all that it was told.
-    const isSaidAgain = known.enabled && (isReplaced || given.source === 'agent');
-    const content_updated_at = timeAfter(known.content_updated_at);
-    const state = isReplaced && { state: 'active' as const, updated_at: timeAfter(known.updated_at) };
-    return {
-      known,
-      entry: isSaidAgain ? storeMemory(db, { ...known, content_updated_at, ...state }) : known,
-    };
+    return { known, entry: sayAgain(db, known, given) };
   });
   if (entry !== known) sendToMainWindow(MEMORIES_CHANGED);
   if (known) return { entry, embedded: true, dedup: 'skip' };
   return { entry, embedded: await embedEntry(db, entry, embeddingModelId), dedup: 'insert' };
+}
+
+/** The newest text counts, and this one may have been untrue in between. */
+function sayAgain(db: MemoryDb, known: MemoryEntry, { source }: MemoryEntry): MemoryEntry {
+  const { enabled, state, updated_at, content_updated_at } = known;
+  const isArchived = state === 'archived';
+  if (!enabled || !(isArchived || source === 'agent')) return known; // an extraction may repeat all that it was told
+  return storeMemory(db, {
+    ...known,
+    state: outOfArchive(state),
+    updated_at: isArchived ? timeAfter(updated_at) : updated_at,
+    content_updated_at: timeAfter(content_updated_at),
+  });
 }
 
 /** The memory with this text, unless a person has just written another one into its note. */

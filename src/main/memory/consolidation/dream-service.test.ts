@@ -113,6 +113,10 @@ test('what no longer holds gives its place in the system prompt to what has repl
   expect(readPinnedMemories().memory).toEqual([`- [project] ${old}`]);
   await extract(old, old);
   expect(readPinnedMemories().memory).toEqual([`- [project] ${old}`]);
+  // What somebody corrects counts again.
+  const replaced = (await ask(CHANNELS.MEMORY_LIST)).find(({ content }) => content === now);
+  await ask(CHANNELS.MEMORY_UPDATE, replaced?.id ?? '', { content: 'Likes tea', category: 'preference' });
+  expect(readPinnedMemories().user).toEqual(['- Likes tea']);
 });
 
 test('what is said while memory is switched off is never extracted', async () => {

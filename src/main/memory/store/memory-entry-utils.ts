@@ -98,11 +98,21 @@ export function isPastPlan(
   return category === 'todo' && !!days?.every((day) => day < now - PAST_AFTER_MS);
 }
 
-/** The summary and the conflicts belong to the old text. */
+/** The summary and the conflicts belong to the old text, and so does its place in the archive. */
 export const withText = (entry: MemoryEntry, content: string, content_updated_at: number): MemoryEntry =>
   content === entry.content
     ? entry
-    : { ...entry, content, content_updated_at, summary: null, conflict_with: null, file_path: null };
+    : {
+        ...entry,
+        content,
+        content_updated_at,
+        summary: null,
+        conflict_with: null,
+        file_path: null,
+        state: outOfArchive(entry.state),
+      };
+
+export const outOfArchive = (state: MemoryState): MemoryState => (state === 'archived' ? 'active' : state);
 
 /** Keeps the order of the entries. */
 export function groupByCategory<Entry extends Pick<MemoryEntry, 'category'>>(
