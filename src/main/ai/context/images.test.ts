@@ -1,4 +1,4 @@
-import { mkdtempSync } from 'node:fs';
+import { mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
@@ -34,6 +34,40 @@ test.each([
     if (!turned) expect((await jpeg.stats()).channels[0]?.min).toBe(255); // transparent pixels become white, not black
   },
 );
+
+test.each([
+  [24, 1],
+  [32, 1],
+  [32, -1],
+])('a Windows bitmap of %i bits goes to the model in its colors (order of rows: %i)', async (bits, order) => {
+  const [width, height] = [33, 32];
+  const rowBytes = Math.ceil((width * bits) / 32) * 4;
+  const header = Buffer.alloc(54);
+  header.write('BM');
+  header.writeUInt32LE(54, 10);
+  header.writeInt32LE(width, 18);
+  header.writeInt32LE(height * order, 22);
+  header.writeUInt16LE(bits, 28);
+  const row = (color: number[]) =>
+    Buffer.alloc(rowBytes, Buffer.alloc((width * bits) / 8, Buffer.from(color.slice(0, bits / 8))));
+  const [red, blue] = [row([0, 0, 255, 0]), row([255, 0, 0, 0])];
+  const rows = Array.from({ length: height }, (_, at) => (at < height / 2 ? red : blue));
+  const path = join(folder, `${bits}${order}.bmp`);
+  writeFileSync(path, Buffer.concat([header, ...(order > 0 ? rows.toReversed() : rows)]));
+
+  const { base64 } = await processImageForLLM(path);
+  const { data, info } = await sharp(Buffer.from(base64, 'base64'))
+    .raw()
+    .toBuffer({ resolveWithObject: true });
+  const colorAt = (y: number) =>
+    [...data.subarray(y * info.width * 3).subarray(0, 3)].map((part) => part > 128);
+  expect([info.width, info.height, colorAt(4), colorAt(28)]).toEqual([
+    width,
+    height,
+    [true, false, false],
+    [false, false, true],
+  ]);
+});
 
 test('an image that cannot be read does not affect the other descriptions', async () => {
   const reply = { choices: [{ message: { role: 'assistant', content: '一只猫' }, finish_reason: 'stop' }] };

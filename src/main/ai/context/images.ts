@@ -5,6 +5,7 @@ import type { ImageRef } from '../../../shared/types/messages';
 import { log } from '../../logging/logger';
 import { askOnce } from '../../model/ask-once';
 import type { ModelSetting } from '../../model/model-access';
+import { readBitmap } from './read-bitmap';
 
 const logger = log.scope('ai-service');
 
@@ -50,7 +51,7 @@ export async function processImageForLLM(path: string): Promise<ProcessedImage> 
 async function prepareImage(path: string): Promise<ProcessedImage> {
   const original = await readPlainFile(path);
   const { default: sharp } = await import('sharp'); // loaded lazily: large and rarely needed
-  const jpeg = await sharp(original)
+  const jpeg = await ((await readBitmap(original, sharp)) ?? sharp(original))
     .rotate() // applies the EXIF orientation
     .resize({ width: MAX_DIMENSION, height: MAX_DIMENSION, fit: 'inside', withoutEnlargement: true })
     .flatten({ background: 'white' }) // JPEG has no transparency, and dark text would be unreadable on black

@@ -1,6 +1,7 @@
 import { toast } from 'sonner';
 
 import { nameOf } from '../../../../../shared/note-tree';
+import { sayTitle } from '../../../../../shared/placeholder-titles';
 import { isPicture } from '../../../../../shared/sent-file-parts';
 import type { Conversation } from '../../../../../shared/types/conversations';
 import type { ChatMessage, MessagePart, ToolCallPart } from '../../../../../shared/types/messages';
@@ -24,39 +25,46 @@ const TEXT = {
 export async function exportConversation(id: string): Promise<void> {
   const conversation = await readConversation(id);
   if (!conversation) return;
-  const file = new Blob([toMarkdown(conversation)], { type: 'text/markdown' });
+  const title = sayTitle(conversation.title, getLanguage());
+  const file = new Blob([toMarkdown({ ...conversation, title })], { type: 'text/markdown' });
   const link = document.createElement('a');
   link.href = URL.createObjectURL(file);
-  link.download = `${conversation.title.replace(/[/\\?%*:|"<>]/g, '-')}.md`;
+  link.download = `${title.replace(/[/\\?%*:|"<>]/g, '-')}.md`;
   link.click();
   toast.success(TEXT[getLanguage()]); // without a name, because the second file gets another one
   setTimeout(() => URL.revokeObjectURL(link.href), 60_000); // the download reads it after the click
 }
 
-export const toMarkdown = ({ title, createdAt, messages }: Conversation): string =>
-  [
+export function toMarkdown({ title, createdAt, messages }: Conversation): string {
+  const shown = messages.filter(({ isMeta }) => !isMeta);
+  const showOnce = placePictures(shown.flatMap(({ parts }) => parts));
+  return [
     `# ${title}`,
     '',
     `> Created: ${new Date(createdAt).toLocaleString()}`,
     '',
-    ...messages
-      .filter(({ isMeta }) => !isMeta)
-      .flatMap(({ role, parts }) => [HEADING[role], '', ...withPicturesOnce(parts).flatMap(toParagraph)]),
+    ...shown.flatMap(({ role, parts }) => [HEADING[role], '', ...parts.map(showOnce).flatMap(toParagraph)]),
   ].join('\n');
+}
 
-/** An answer shows a generated picture by its name alone, which leads nowhere from the downloads folder. */
-function withPicturesOnce(parts: MessagePart[]): MessagePart[] {
-  const made = parts.map(pathOfGenerated).filter((path) => path !== undefined);
+/**
+ * An answer shows a generated picture by its name alone, which leads nowhere from the downloads folder. It gets the whole
+ * path there, and the call that made the picture does not show it again.
+ */
+function placePictures(parts: MessagePart[]): (part: MessagePart) => MessagePart {
   const byName = (path: string) => `](${nameOf(path)})`;
-  return parts.map((part) => {
-    if (part.type === 'text') {
-      const whole = (text: string, path: string) => text.replaceAll(byName(path), () => `](<${path}>)`);
-      return { ...part, text: made.reduce(whole, part.text) };
-    }
-    const path = pathOfGenerated(part);
-    const isShown = path && parts.some((one) => one.type === 'text' && one.text.includes(byName(path)));
-    return isShown ? { ...part, result: undefined } : part;
-  });
+  const isInAnswer = (path: string) =>
+    parts.some((part) => part.type === 'text' && part.text.includes(byName(path)));
+  const placed = parts
+    .map(pathOfGenerated)
+    .filter((path) => path !== undefined)
+    .filter(isInAnswer);
+  return (part) => {
+    if (placed.includes(pathOfGenerated(part) ?? '')) return { ...part, result: undefined };
+    if (part.type !== 'text') return part;
+    const withPath = (text: string, path: string) => text.replaceAll(byName(path), () => `](<${path}>)`);
+    return { ...part, text: placed.reduce(withPath, part.text) };
+  };
 }
 
 /** With an empty line behind it: the answer would belong to the quote of its thinking. */

@@ -50,7 +50,13 @@ test('a conversation is exported with what was said and shown, and which tools w
       createdAt,
       parts: [{ ...call, name: 'ask_user', args: question, result: '["green","Mint"]' }, picture],
     },
-    { id: '4', role: 'assistant' as const, createdAt, parts: [picture, text('Look:\n![](my tea.png)')] },
+    {
+      id: '4',
+      role: 'assistant' as const,
+      createdAt,
+      parts: [{ ...picture, result: '{"filePath":"/images/bee.png"}' }],
+    },
+    { id: '5', role: 'assistant' as const, createdAt, parts: [text('Look:\n![](bee.png)')] },
   ];
   expect(toMarkdown({ id: 'a', title: 'Tea', createdAt, updatedAt: 0, messages })).toBe(`# Tea
 
@@ -85,8 +91,10 @@ Done
 
 \`[generate_image]\` {}
 
+## Assistant
+
 Look:
-![](</my tea.png>)
+![](</images/bee.png>)
 `);
 });
 
