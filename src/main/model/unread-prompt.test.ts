@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { type AssistantMessage, NO_USAGE, type Usage } from '../../platform/llm';
+import { type AssistantMessage, NO_USAGE, type Usage, type UserMessage } from '../../platform/llm';
 import { tokensReadOfLonger } from './unread-prompt';
 
 const ANSWER: AssistantMessage = {
@@ -29,7 +29,11 @@ test.each([
 
 test('a service that does not count the tools, and one that cuts the prompt, differ in how their counts grow', () => {
   const tools = [{ name: 'tidy', description: systemPrompt, parameters: {} }];
-  const question = { role: 'user' as const, content: systemPrompt.slice(0, 5000), timestamp: 0 };
+  const question: UserMessage & { content: unknown[] } = {
+    role: 'user',
+    content: [{ type: 'text', text: systemPrompt.slice(0, 5000) }],
+    timestamp: 0,
+  };
   const readNext = (before: number, now: number, endpoint = 'a') =>
     tokensReadOfLonger(
       { tools, systemPrompt: '', messages: [question, answerWith({ input: before }), question] },
@@ -40,6 +44,8 @@ test('a service that does not count the tools, and one that cuts the prompt, dif
   const [afterOtherService, afterCompaction] = [readNext(14_000, 4200, 'b'), readNext(90_000, 4200)];
   expect([afterOtherService, afterCompaction]).toEqual([undefined, undefined]);
   expect(readNext(2600, 1900)).toBeUndefined(); // the last question had a note with it
+  question.content.push({ type: 'image', data: '', mimeType: 'image/png' });
+  expect(readNext(4090, 4096)).toBeUndefined();
 });
 
 test('an MCP server whose long schemas the service shortens', () => {

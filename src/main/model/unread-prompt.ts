@@ -1,15 +1,17 @@
 import {
   type AssistantMessage,
-  type Message,
   type ModelContext,
   textOfMessage,
   type ToolDeclaration,
 } from '../../platform/llm';
+import { isRecord } from '../../shared/values';
 import { MCP_TOOL_PREFIX } from '../mcp/mcp-naming';
 import { maxTokensOf, minTokensOf } from './token-cost';
 
 /** No agent works with a smaller context. Such a count is that of a service that leaves out what it had in its cache. */
 const SMALLEST_CONTEXT = 1000;
+/** Of one picture, as most services count it. */
+const MAX_IMAGE_TOKENS = 3000;
 
 /**
  * The number of tokens that a model has read when that was clearly not the whole request; otherwise undefined. Some local
@@ -32,13 +34,16 @@ export function tokensReadOfLonger(
 }
 
 /** A service that does not count the tools counts no more than this. */
-const textWithCalls = (message: Message): string =>
-  textOfMessage(message) +
-  (message.role === 'assistant'
-    ? message.content
-        .map((block) => (block.type === 'toolCall' ? JSON.stringify(block.arguments) : ''))
-        .join('')
-    : '');
+function maxWithoutTools({ systemPrompt = '', messages }: ModelContext): number {
+  let tokens = 0;
+  const contents = messages.map(({ content }) => content);
+  const text = JSON.stringify(contents, (_key, value: unknown) => {
+    if (!isRecord(value) || value.type !== 'image') return value;
+    tokens += MAX_IMAGE_TOKENS;
+    return null;
+  });
+  return tokens + maxTokensOf(systemPrompt + text);
+}
 
 /**
  * Whether the count is still that of the last answer, though the conversation has grown. The count of another service says
@@ -47,16 +52,17 @@ const textWithCalls = (message: Message): string =>
  */
 function hasStayed(
   read: number,
-  { systemPrompt = '', messages }: ModelContext,
+  context: ModelContext,
   { model, endpoint }: Pick<AssistantMessage, 'model' | 'endpoint'>,
 ): boolean {
+  const { messages } = context;
   const last = messages.findLastIndex((message) => message.role === 'assistant' && message.usage?.input);
   const answer = messages[last];
   if (answer?.role !== 'assistant' || !answer.usage) return false;
   if (answer.model !== model || answer.endpoint !== endpoint) return false;
   const { input, cacheRead, cacheWrite } = answer.usage;
   const grown = read - (input + cacheRead + cacheWrite);
-  if (read <= maxTokensOf(systemPrompt + messages.map(textWithCalls).join(''))) return grown === 0;
+  if (read <= maxWithoutTools(context)) return grown === 0;
   const added = tokensOf(messages.slice(last).map(textOfMessage));
   return grown < added / 2 && grown > -read / 2;
 }
