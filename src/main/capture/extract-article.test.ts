@@ -74,6 +74,12 @@ test.each([
     /reader\.\s+## Prices\s+Adults 6\.50$/,
   ],
   [
+    'a recipe for cookies, without the notice on other ones',
+    `<div>${about}</div><div><button>Print</button><p>Cookies: 200 g butter</p></div>
+      <div id="cookie-box"><p>We use cookies to make this website better for everybody who visits it.</p></div>`,
+    /reader\.\s+Cookies: 200 g butter$/,
+  ],
+  [
     'a table with headings, and cells for several columns and rows',
     `<main>${about}<table><tr><th colspan="2"></th><th><h3>Price</h3></th></tr><tr><td rowspan="2">Adults</td><td>Day</td>
       <td>6.50</td></tr><tr><td>Year</td><td>90</td></tr></table></main>`,

@@ -25,8 +25,12 @@ const NOISE = new RegExp(
 );
 const ASIDE =
   /\b(?:side-?bar|comments|disqus|widget-area)\b|(?:^|\s)(?:(?:site|page|main|global)-)?(?:header|footer)(?:\s|$)/i;
-const COOKIE_NOTICE =
-  /(?:cookie|privacy)[-_ ]?(?:banner|bar|box|consent|law|notice|popup|message)|consent|gdpr/i;
+const NOTICE_NAME =
+  /borlabs|cookiebot|onetrust|usercentrics|didomi|\bcc-window|(?:cookies?|consent|gdpr|privacy)[- ]?(?:banner|bar|box|consent|dialog|law|manager|message|modal|notice|notification|overlay|popup|sdk)/i;
+const NOTICE_TEXT = /cookie|privacy|datenschutz|隐私/i;
+/** "Cookies" alone may be those of a bakery. */
+const ASKS_FOR_CONSENT =
+  /cookie[^]*(?:accept|agree|allow|akzept|zustimm|einverstanden|接受|同意)|(?:accept|agree|zustimm|接受|同意)[^]*cookie/i;
 const PRICE = /[$€£¥₹元]|\b(?:CHF|EUR|USD|GBP)\b|\d[.,]\d\d\b/;
 const LONGEST_NOTICE = 1500;
 const LONGEST_FORM = 200;
@@ -39,6 +43,9 @@ const nameOf = (element: PageElement) =>
 
 /** Marks all elements, so that those that the extraction leaves out can be told. Returns a copy of the whole page. */
 export function markParts(body: PageElement): PageElement {
+  for (const part of body.querySelectorAll('[id], [class]')) {
+    if (NOTICE_NAME.test(nameOf(part)) && isCookieNotice(part)) part.remove(); // the extraction may keep it
+  }
   // The extraction would do the same, and lose the marks.
   for (const block of body.querySelectorAll('div')) {
     if (words(block.textContent) && !block.querySelector(BLOCKS)) rename(block, 'p');
@@ -165,12 +172,11 @@ function isNoise(element: PageElement, isMain: boolean): boolean {
   return isCookieNotice(element, name);
 }
 
-function isCookieNotice(element: PageElement, name: string): boolean {
+function isCookieNotice(element: PageElement, name = nameOf(element)): boolean {
   if (!element.matches(GROUPS) || element.textContent.length > LONGEST_NOTICE) return false;
-  return (
-    COOKIE_NOTICE.test(name) ||
-    (/cookie/i.test(element.textContent) && element.querySelector('button') !== null)
-  );
+  return NOTICE_NAME.test(name)
+    ? NOTICE_TEXT.test(element.textContent)
+    : element.querySelector('button') !== null && ASKS_FOR_CONSENT.test(element.textContent);
 }
 
 const isCard = (link: PageElement): boolean =>
