@@ -10,7 +10,7 @@ import { saveMemoryTool } from '../ai-tools/memory-tools';
 import { getModels, saveModels } from '../settings/config-store';
 import { readPinnedMemories } from '../system-prompt/sections/memory-pinned';
 import { getMemorySystemConfig } from './memory-settings';
-import { hybridSearch } from './search/recall';
+import { buildProgressiveRecall, hybridSearch } from './search/recall';
 import { readMark } from './store/memory-db';
 import { computeContentHash } from './store/memory-entry-utils';
 
@@ -68,6 +68,26 @@ test('what the agent saves again counts as the newest, and has a note again', as
   expect(await remember(diet[0])).toMatchObject({ saved: false });
   expect(readPinnedMemories().user).toEqual(['- The user eats no meat', '- The user eats meat']);
   expect(memory.notes()).toContain(name);
+});
+
+test('what the system prompt tells is recalled only to correct an older memory', async () => {
+  const { db } = await openMemory();
+  const told = ['Works as an editor', 'Speaks Danish'] as const;
+  const ids: string[] = [];
+  for (const content of ['Works as a teacher', ...told]) ids.push((await remember(content, 'project')).id);
+  const recallOnly = (...places: number[]) => {
+    const hits = places.map((place) => ({
+      entryId: ids[place] ?? '',
+      score: 1,
+      rawScore: 1,
+      vecScore: 1,
+      textScore: 1,
+    }));
+    const lines = told.map((content) => `- [project] ${content}`).join('\n');
+    return buildProgressiveRecall(db, hits, 1000, lines).memories.map(({ text }) => text);
+  };
+  expect(recallOnly(0, 1)).toEqual(['Works as an editor', 'Works as a teacher']);
+  expect(recallOnly(1, 2)).toEqual([]);
 });
 
 test('another model takes effect at once, with vectors of the same length or another', async () => {

@@ -35,6 +35,8 @@ export interface Turn {
   /** Empty without a vault. */
   vaultPath: string;
   session?: MarigroveSessionManager;
+  /** The memories in it are not told once more. */
+  systemPrompt?: string;
   /** What has come since the conversation got its system prompt. */
   news?: string;
   /** Paths relative to the vault; files outside it have an absolute path. */
@@ -65,7 +67,7 @@ export async function buildPerTurnContext(turn: Turn): Promise<string> {
     inboxFolder: inbox === 'Inbox' ? undefined : inbox,
     referencedDocs,
     activeProject: vaultPath && projectId ? readProject(vaultPath, projectId, maxTokens) : undefined,
-    ...(userText && (await recallMemories(userText, turn.signal))),
+    ...(userText && (await recallMemories(userText, turn))),
   });
   const incubation = vaultPath && buildIncubationContext(vaultPath, projectId ?? undefined);
   if (incubation) context += `\n\n${incubation}`;
@@ -88,7 +90,7 @@ function readProject(vaultPath: string, name: string, maxTokens: number): UserCo
 
 async function recallMemories(
   question: string,
-  signal?: AbortSignal,
+  { systemPrompt = '', news = '', signal }: Turn,
 ): Promise<Pick<UserContextData, 'recalledMemories' | 'memorySummaries'>> {
   const settings = getMemorySystemConfig();
   if (!getMemoryDb() || !settings.enabled) return {};
@@ -98,7 +100,7 @@ async function recallMemories(
     if (!db) throw new Error('The memory store is closed');
     const options = getHybridFuseOpts(settings);
     const hits = await hybridSearch(db, question, getActiveEmbeddingModelId(settings), options, timeout);
-    return buildProgressiveRecall(db, hits, settings.injectionTokenBudget);
+    return buildProgressiveRecall(db, hits, settings.injectionTokenBudget, `${systemPrompt}\n${news}`);
   };
   try {
     const { memories, summaries } = await waitAtMost(

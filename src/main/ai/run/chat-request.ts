@@ -83,6 +83,7 @@ async function askAgent(
   const lasting = { vaultPath, session, news, projectId, contextWindow: config.contextWindow };
   const turnContext = await buildPerTurnContext({
     ...lasting,
+    systemPrompt,
     docRefs,
     userText,
     imageRefs,

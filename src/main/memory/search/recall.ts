@@ -76,11 +76,13 @@ async function noticeSlowness<Vector>(modelId: string, request: Promise<Vector>)
 
 /**
  * Selects the memories for a chat within the token budget, newest text first, with the summaries of their categories.
+ * `systemPrompt` may tell some of them already.
  */
 export function buildProgressiveRecall(
   db: MemoryDb,
   hits: readonly HybridHit[],
   budget: number,
+  systemPrompt = '',
 ): { summaries: MemorySummary[]; memories: (BudgetedMemory & { writtenAt: number })[] } {
   const found = readHits(db, hits);
   const writtenAt = new Map(found.map(({ entry }) => [entry.id, entry.content_updated_at]));
@@ -91,9 +93,10 @@ export function buildProgressiveRecall(
     content: entry.content,
     summary: entry.summary,
   }));
-  const memories = selectWithinBudget(items, budget)
+  const recalled = selectWithinBudget(items, budget)
     .map((memory) => ({ ...memory, writtenAt: writtenAt.get(memory.entryId) ?? 0 }))
     .toSorted((a, b) => b.writtenAt - a.writtenAt);
+  const memories = withoutTold(recalled, systemPrompt);
   if (memories.length === 0) return { summaries: [], memories };
   /** Of each category, when its newest text was written, which an older summary may contradict. */
   const newest = new Map(memories.toReversed().map(({ category, writtenAt }) => [category, writtenAt]));
@@ -103,6 +106,19 @@ export function buildProgressiveRecall(
       !isPastPlan({ category, content: summary }, Date.now()),
   );
   return { summaries, memories };
+}
+
+/** Keeps a told memory before an older one of its category, which would otherwise pass for the newest. */
+function withoutTold<Memory extends Pick<BudgetedMemory, 'category' | 'text'>>(
+  newestFirst: readonly Memory[],
+  systemPrompt: string,
+): Memory[] {
+  const isTold = ({ category, text }: Memory) =>
+    [`- ${text}`, `- [${category}] ${text}`].some((line) => systemPrompt.includes(line));
+  const lastUntold = new Map(
+    newestFirst.flatMap((memory, index) => (isTold(memory) ? [] : [[memory.category, index]])),
+  );
+  return newestFirst.filter(({ category }, index) => index <= (lastUntold.get(category) ?? -1));
 }
 
 export const buildRecalledMemories = (db: MemoryDb, hits: readonly HybridHit[]): RecalledMemory[] =>
