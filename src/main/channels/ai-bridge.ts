@@ -56,6 +56,8 @@ export interface AIBridgeOptions {
   ) => Promise<string | undefined>;
   react?: (platform: ChannelPlatform, target: MessageTarget, reaction: Reaction) => Promise<void>;
   typing?: (platform: ChannelPlatform, target: MessageTarget) => Promise<void>;
+  /** Calls `send`, and keeps the text that it sends until that has arrived. */
+  settle?: (message: InboundMessage, send: (keepAnswer?: KeepAnswer) => Promise<unknown>) => Promise<unknown>;
   /** Checks access again before the answer is written and before it is sent, because the list may have changed. */
   admits?: (message: InboundMessage) => boolean;
   /** "stream" shows the answer while it is being written. */
@@ -144,7 +146,9 @@ export class AIBridge {
       const sessionId = await responder.findConversation?.(input);
       const queue = sessionId ?? [platform, chatId, threadId].join(':');
       const onGoalOver = async (text: string) => {
-        await this.answerInTurn(queue, () => this.deliver(m, text)); // after the answer
+        const { settle = (_message, send) => send() } = this.options;
+        const again = { ...m }; // or this text would replace the answer, which may still wait to be sent
+        await settle(again, (keep) => this.answerInTurn(queue, () => this.deliver(again, text, keep)));
       };
       return await this.answerInTurn(queue, async () => {
         if (!this.admits(m)) return false;

@@ -40,6 +40,7 @@ export class ChannelManager {
       editMessage: async (platform, ...edit) => channelOf(platform)?.editMessage(...edit),
       react: async (platform, ...reaction) => channelOf(platform)?.react(...reaction),
       typing: async (platform, target) => channelOf(platform)?.typing?.(target),
+      settle: (message, send) => this.settle(message, send),
       admits: (message) => this.admits(message),
     });
   }
