@@ -46,6 +46,7 @@ CREATE TABLE IF NOT EXISTS note_moves (
   moved_at INTEGER NOT NULL
 );
 CREATE INDEX IF NOT EXISTS idx_moves_old ON note_moves(old_path);
+CREATE TABLE IF NOT EXISTS notes_gone (note TEXT NOT NULL, gone_at INTEGER NOT NULL);
 CREATE VIEW IF NOT EXISTS notes_enriched AS
 SELECT n.*,
   (SELECT COUNT(*) FROM note_links l WHERE l.target = n.path) AS backlink_count,

@@ -111,6 +111,11 @@ test('the way of a note is known that was renamed, written on and moved, also to
   expect(next.findMoved('Travels/Other.md')).toBe('City.md'); // also when another note has its name at once
   expect(next.findMoved('Trip.md', 0)).toBe('Travels/Rome in May.md');
   expect(next.findMoved('Trip.md', Date.now() + 1)).toBeUndefined();
+
+  next.remove(['City.md']); // the program ends before the new place is reported
+  const last = createNoteWriter(db);
+  last.write([note('c.md', 'Rome.md', { mtime_ms: 3 })]);
+  expect(last.findMoved('City.md')).toBe('Rome.md');
 });
 
 test('of a huge note the index keeps name, dates and the beginning', () => {

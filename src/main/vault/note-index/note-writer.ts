@@ -133,6 +133,13 @@ export function createNoteWriter(db: NoteDatabase): NoteWriter {
   /** A move arrives as a removal and a new note that is like it, or the other way round. */
   const removed = createNoteMemory();
   const added = createNoteMemory();
+  /** The program may end between the two. */
+  const putGone = db.prepare('INSERT INTO notes_gone (note, gone_at) VALUES (?, ?)');
+  const lastGone = db.prepare<[number], string>(
+    'SELECT note FROM notes_gone WHERE gone_at > (SELECT max(gone_at) FROM notes_gone) - ? ORDER BY rowid',
+  );
+  for (const note of lastGone.pluck().all(RENAME_MS)) removed.keep(JSON.parse(note) as NoteRow);
+  db.exec('DELETE FROM notes_gone');
   const putOlderDate = db.prepare('UPDATE notes SET created_at = min(created_at, ?) WHERE path = ?');
   const putMove = db.prepare('INSERT INTO note_moves (old_path, new_path, moved_at) VALUES (?, ?, ?)');
   const firstMove = db.prepare<[string, number], { number: number; new_path: string }>(
@@ -154,7 +161,10 @@ export function createNoteWriter(db: NoteDatabase): NoteWriter {
   /** A note is no longer at its path. */
   const leave = (note: NoteRow) => {
     const now = added.take(note, isThere);
-    if (!now) return removed.keep(note);
+    if (!now) {
+      putGone.run(JSON.stringify(note), Date.now());
+      return removed.keep(note);
+    }
     putOlderDate.run(note.created_at, now.path);
     putMove.run(note.path, now.path, Date.now());
   };
