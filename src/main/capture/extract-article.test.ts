@@ -80,6 +80,12 @@ test.each([
     /reader\.\s+Cookies: 200 g butter$/,
   ],
   [
+    'prices in a button and in a list to choose from',
+    `<main>${about}<div>Room <button>from CHF 89</button></div><div>Pizza <select><option>small 9.50</option><option>large 14.-</option></select></div>
+      <select><option>English</option></select><button>Order</button></main>`,
+    /reader\.\s+Room from CHF 89\s+Pizza\s+- +small 9\.50\s+- +large 14\.-$/,
+  ],
+  [
     'a table with headings, and cells for several columns and rows',
     `<main>${about}<table><tr><th colspan="2"></th><th><h3>Price</h3></th></tr><tr><td rowspan="2">Adults</td><td>Day</td>
       <td>6.50</td></tr><tr><td>Year</td><td>90</td></tr></table></main>`,

@@ -3,7 +3,7 @@ import { parseHTML } from 'linkedom';
 
 import { startOf } from '../../shared/cut-text';
 import { feedToHtml, isFeed } from './read-feed';
-import { markParts, type Page, type PageElement, restoreParts } from './restore-parts';
+import { markParts, type Page, type PageElement, rename, restoreParts } from './restore-parts';
 import { simplifyTable } from './simplify-table';
 
 /** The main content of a web page, without navigation, advertisements and the like. */
@@ -33,6 +33,9 @@ const CONTENT_SELECTORS = [
 
 /** Where pages keep the address of an image that a script shows when somebody scrolls to it. */
 const LAZY_SOURCES = ['data-src', 'data-original', 'data-actualsrc', 'data-lazy-src'];
+
+/** Some shops name a price only in the button or the list that orders something. */
+const AMOUNT = /\d[.,]\d\d(?!\d)|(?:[$€£¥₹]|CHF|EUR|USD|GBP) ?\d|\d ?(?:[€元]|CHF|EUR|USD|GBP)/;
 
 /** Menus and hints that only show on demand are shorter. */
 const LONGEST_HIDDEN_PART = 300;
@@ -148,6 +151,11 @@ function showWhatScriptsWouldShow(document: Page): void {
     );
     if (source || (first && !image.getAttribute('src'))) image.setAttribute('src', source ?? first);
     for (const name of LAZY_SOURCES) image.removeAttribute(name); // the extraction would copy them once more, as they are
+  }
+  for (const field of document.querySelectorAll('button, select')) {
+    if (!AMOUNT.test(field.textContent)) continue;
+    for (const option of field.querySelectorAll('option')) rename(option, 'li');
+    rename(field, field.matches('select') ? 'ul' : 'span');
   }
   // Some sites hide the whole article until it is laid out.
   for (const element of document.querySelectorAll('[style*="visibility"]')) {

@@ -31,7 +31,7 @@ const NOTICE_TEXT = /cookie|privacy|datenschutz|隐私/i;
 /** "Cookies" alone may be those of a bakery. */
 const ASKS_FOR_CONSENT =
   /cookie[^]*(?:accept|agree|allow|akzept|zustimm|einverstanden|接受|同意)|(?:accept|agree|zustimm|接受|同意)[^]*cookie/i;
-const PRICE = /[$€£¥₹元]|\b(?:CHF|EUR|USD|GBP)\b|\d[.,]\d\d\b/;
+const PRICE = /[$€£¥₹元]|\b(?:CHF|EUR|USD|GBP)\b|\d[.,]\d\d(?!\d)/;
 const LONGEST_NOTICE = 1500;
 const LONGEST_FORM = 200;
 /** A shorter text may stand on a page twice: "from 9 to 18" is true for Tuesday and for Sunday. */
