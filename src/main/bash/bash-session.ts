@@ -21,6 +21,7 @@ export class ShellSession {
   readonly state: { cwd: string; customEnv: Record<string, string> };
   /** What the agent has to know of commands that were stopped; it is told with the next question. */
   private lateNotices: Promise<string>[] = [];
+  isOfSubagent = false;
 
   /** `onCwdChange` stores the working directory with the conversation. */
   constructor(
@@ -35,6 +36,7 @@ export class ShellSession {
     const copy = new ShellSession(this.state.cwd);
     Object.assign(copy.state.customEnv, this.state.customEnv);
     copy.lateNotices = this.lateNotices;
+    copy.isOfSubagent = true;
     return copy;
   }
 

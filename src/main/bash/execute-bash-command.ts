@@ -26,7 +26,10 @@ export const DEFAULT_TIMEOUT = 600;
 const AUTO_BACKGROUND_MS = 120_000;
 /** A command that does not end when it is asked to is killed after two seconds. */
 const KILL_MS = 5000;
-/** Whoever stops an answer does not wait for the end of its last command. Shorter than the grace period of the agent. */
+/**
+ * Whoever stops an answer does not wait for the end of its last command. Shorter than the grace period of the agent; a
+ * sub-agent needs that for its own report.
+ */
 const STOPPED_MS = 200;
 const UNNOTICED_MS = 10_000;
 
@@ -113,13 +116,12 @@ async function execute(options: BashExecOptions): Promise<BashExecResult> {
   output.close();
   if (outcome === 'timedOut' || outcome === 'aborted') {
     killProcessTree(running.child);
-    const isStopped = outcome === 'aborted';
-    const hasEnded = isStopped
-      ? await endsWithin(STOPPED_MS, running.notice ?? running.ended)
-      : await endsWithin(KILL_MS, running.ended);
+    const hasEnded =
+      outcome === 'timedOut'
+        ? await endsWithin(KILL_MS, running.ended)
+        : !session?.isOfSubagent && (await endsWithin(STOPPED_MS, running.notice ?? running.ended));
     const notice = hasEnded ? await running.notice : '';
-    // The next question tells it again: nobody reads the results of a sub-agent that was stopped.
-    if ((isStopped || !hasEnded) && running.notice) session?.addLateNotice(running.notice);
+    if (!hasEnded && running.notice) session?.addLateNotice(running.notice);
     const stdout = paragraphs(removeCwdMarkers(output.text), shellNotice, notice);
     return result({ stdout, timedOut: outcome === 'timedOut' });
   }

@@ -316,20 +316,24 @@ test('what a server writes over after its call has timed out is kept', async () 
 });
 
 // Retried because a busy machine may end the command too late for its result.
-test(
-  'the result of a stopped command tells where the texts lie that it had taken, and so does the next question',
-  { retry: 3 },
-  async () => {
-    const session = getShellSession('talk', vault);
-    const stop = new AbortController();
-    const running = run('rm a.md; sleep 60', { signal: stop.signal, session });
-    await expect.poll(() => existsSync(join(vault, 'a.md'))).toBe(false);
-    stop.abort();
-    expect((await running).stdout).toMatch(/former texts .*_a\.md"/);
-    expect(await takeLateNotices('talk')).toMatch(/former texts .*_a\.md"/);
-    expect(await takeLateNotices('talk')).toBe('');
-  },
-);
+test('a stopped command tells where the texts lie that it had taken', { retry: 3 }, async () => {
+  const stop = new AbortController();
+  const running = run('rm a.md; sleep 60', { signal: stop.signal, session: getShellSession(vault, vault) });
+  await expect.poll(() => existsSync(join(vault, 'a.md'))).toBe(false);
+  stop.abort();
+  expect((await running).stdout).toMatch(/former texts .*_a\.md"/);
+});
+
+test('the next question tells where the texts lie that a stopped sub-agent had taken', async () => {
+  const stop = new AbortController();
+  const session = getShellSession(vault, vault).fork();
+  const running = run('rm a.md; sleep 60', { signal: stop.signal, session });
+  await expect.poll(() => existsSync(join(vault, 'a.md'))).toBe(false);
+  stop.abort();
+  await running;
+  expect(await takeLateNotices(vault)).toMatch(/former texts .*_a\.md"/);
+  expect(await takeLateNotices(vault)).toBe('');
+});
 
 test('what a command deletes while the folder of the vault is renamed is kept at its new place', async () => {
   const running = run('echo > on; sleep 1; rm -r a.md .marigrove');
