@@ -36,9 +36,13 @@ test('the card of an output opens its note under the name that it has now, also 
 test('the note that is read in "Notes" stays open when another program renames it', async () => {
   const chat = await openChatScreen();
   const file = (path: string) => join(chat.vault, path);
-  chat.writeNote('Trip.md', 'To Rome in May');
-  chat.writeNote('Beans.md', 'They like the sun');
-  await expect.poll(() => chat.app.events('onVaultFileEvent')).toHaveLength(2);
+  await expect
+    .poll(async () => {
+      chat.writeNote('Trip.md', 'To Rome in May'); // again and again, until the vault is watched
+      chat.writeNote('Beans.md', 'They like the sun');
+      return new Set((await chat.app.events('onVaultFileEvent')).map(({ path }) => path)).size;
+    })
+    .toBe(2);
   await chat.page.goto('http://app.localhost/?view=notes');
   await chat.page.locator('[role=option] ::-p-text(Trip)').click();
   await chat.sees('To Rome in May');
