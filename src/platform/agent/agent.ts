@@ -1,3 +1,5 @@
+import { setMaxListeners } from 'node:events';
+
 import { FAILURES, errorOf } from '../../shared/failures';
 import { startStopwatch } from '../../shared/stopwatch';
 import { messageOf } from '../../shared/values';
@@ -122,6 +124,7 @@ export class Agent {
   async prompt(content: UserMessage['content']): Promise<void> {
     if (this.#run) throw new Error('The agent is still busy with its last prompt');
     const run = new AbortController();
+    setMaxListeners(0, run.signal); // any number of tools may run in parallel, and Node.js would warn of a leak
     this.#run = run;
     this.#repeated = new RepeatedCalls();
     this.#isReminded = false;
