@@ -358,6 +358,7 @@ test('after a kill the next start puts back what was taken, and keeps what was c
   await close(); // with a command that has not ended, like a kill
   const lines = read(talk.getSessionFile().slice(vault.length + 1));
   git('stash', '-u');
+  writeFileSync(join(vault, '.marigrove/folders.json'), '{_folders_:[]}');
   appendFileSync(talk.getSessionFile(), '{"type":"custom","id":"other"}\n');
   utimesSync(talk.getSessionFile(), new Date(), new Date());
   close = startNoteSnapshot(vault);
@@ -365,4 +366,5 @@ test('after a kill the next start puts back what was taken, and keeps what was c
   expect(read(talk.getSessionFile().slice(vault.length + 1))).toBe(
     `${lines}{"type":"custom","id":"other"}\n`,
   );
+  expect(read('.marigrove/folders.json')).toBe(OWN['.marigrove/folders.json']);
 });

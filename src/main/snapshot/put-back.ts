@@ -103,7 +103,8 @@ export function putBack(file: Taken, around: Circumstances): Outcome {
   const found = file.found ?? [];
   const isAsFound = timesIn(statSync(path)).every((time, index) => index === 1 || time === found[index]);
   if (!now || !isAsFound) return { former: 'changing' };
-  if (mayBeOfOthers(found, around) && kind !== 'backup') return LOST;
+  const isGarbled = around.isAfterKill && path.endsWith('.json') && isJson(file.read()) && !isJson(now.text);
+  if (mayBeOfOthers(found, around) && kind !== 'backup' && !isGarbled) return LOST;
   write(path, file, state);
   return { former: 'back', ...(kind !== 'backup' && { replaced: contentOf(now, around) }) };
 }
@@ -128,6 +129,9 @@ export function deleteAgain(
   if (kindOf(path) === 'skill') tryTo(() => rmdirSync(dirname(fullPath))); // with its last file
   return { former: 'back', replaced: contentOf(now, around) };
 }
+
+const isJson = (text: string | Uint8Array = ''): boolean =>
+  tryTo(() => [JSON.parse(Buffer.from(text).toString())]) !== undefined;
 
 /** The names in the commands that mean this file. */
 const namesOf = (path: string, { named }: Circumstances): string[] =>
