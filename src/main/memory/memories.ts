@@ -264,7 +264,7 @@ export const changeMemory = (
 
 /**
  * Archives a memory that no longer holds. It can still be recalled, but is not told in every conversation; what has taken
- * its place is pinned in its stead.
+ * its place is pinned in its stead. Its date moves on for other computers, but not so far that it leads the list.
  */
 export async function replaceMemory(
   db: MemoryDb,
@@ -275,7 +275,7 @@ export async function replaceMemory(
   if (id === successor.id || !successor.enabled) return;
   const archived = await changeMemory(db, id, (entry) =>
     entry.content === content
-      ? { ...entry, state: 'archived', layer: 'semantic', updated_at: timeAfter(entry.updated_at) }
+      ? { ...entry, state: 'archived', layer: 'semantic', updated_at: entry.updated_at + 1 }
       : entry,
   );
   if (archived?.state === 'archived' && old?.layer === 'pinned') {

@@ -14,6 +14,7 @@ import { MarigroveSessionManager } from '../../sessions/session-manager';
 import { getModels, getProviders, saveModels, saveProviders } from '../../settings/config-store';
 import { readPinnedMemories } from '../../system-prompt/sections/memory-pinned';
 import { getMemorySystemConfig, setMemorySystemConfig } from '../memory-settings';
+import { buildProgressiveRecall } from '../search/recall';
 import { bumpRecall, getMemorySummaries, promoteMemoryToPinned } from '../store/memory-db';
 import { whenUnlocked } from '../store/when-unlocked';
 import {
@@ -108,6 +109,10 @@ test('what no longer holds gives its place in the system prompt to what has repl
   await extract(now, old);
   expect(readPinnedMemories().memory).toEqual([`- [project] ${now}`]);
   expect(await ask(CHANNELS.MEMORY_LIST)).toHaveLength(2);
+  const hit = { entryId: 'job', score: 1, rawScore: 1, vecScore: 1, textScore: 1 };
+  expect(buildProgressiveRecall(memory.db, [hit], 1000).memories).toMatchObject([
+    { text: old, isOutdated: true },
+  ]);
   await extract(old, now); // back again
   await memory.reopen();
   expect(readPinnedMemories().memory).toEqual([`- [project] ${old}`]);

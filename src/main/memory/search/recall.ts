@@ -74,6 +74,12 @@ async function noticeSlowness<Vector>(modelId: string, request: Promise<Vector>)
   }
 }
 
+interface ProgressiveMemory extends BudgetedMemory {
+  writtenAt: number;
+  /** A newer memory has taken its place, which the question may not find. */
+  isOutdated?: boolean;
+}
+
 /**
  * Selects the memories for a chat within the token budget, newest text first, with the summaries of their categories.
  * `systemPrompt` may tell some of them already.
@@ -83,9 +89,9 @@ export function buildProgressiveRecall(
   hits: readonly HybridHit[],
   budget: number,
   systemPrompt = '',
-): { summaries: MemorySummary[]; memories: (BudgetedMemory & { writtenAt: number })[] } {
+): { summaries: MemorySummary[]; memories: ProgressiveMemory[] } {
   const found = readHits(db, hits);
-  const writtenAt = new Map(found.map(({ entry }) => [entry.id, entry.content_updated_at]));
+  const entries = new Map(found.map(({ entry }) => [entry.id, entry]));
   const items = found.map(({ entry, score }) => ({
     entryId: entry.id,
     category: entry.category,
@@ -94,7 +100,10 @@ export function buildProgressiveRecall(
     summary: entry.summary,
   }));
   const recalled = selectWithinBudget(items, budget)
-    .map((memory) => ({ ...memory, writtenAt: writtenAt.get(memory.entryId) ?? 0 }))
+    .map((memory) => {
+      const { content_updated_at: writtenAt = 0, state } = entries.get(memory.entryId) ?? {};
+      return { ...memory, writtenAt, ...(state === 'archived' && { isOutdated: true }) };
+    })
     .toSorted((a, b) => b.writtenAt - a.writtenAt);
   const memories = withoutTold(recalled, systemPrompt);
   if (memories.length === 0) return { summaries: [], memories };
