@@ -117,12 +117,9 @@ export const createSpawnSubagentTool = ({ getConfig, describeSurroundings, ...ru
   });
 
 /** How long a report may be, so that all of them are read whole. A word has some 1.5 tokens, as a Chinese character has. */
-function describeRoom(
-  { contextWindow = DEFAULT_CONTEXT_WINDOW }: SubagentModel,
-  callCount: number,
-  reports: number,
-): string {
-  const tokens = maxResultTokens(contextWindow, { callCount }) / reports - FIELDS_TOKENS;
+function describeRoom({ contextWindow }: SubagentModel, callCount: number, reports: number): string {
+  const room = maxResultTokens(contextWindow || DEFAULT_CONTEXT_WINDOW, { callCount });
+  const tokens = room / reports - FIELDS_TOKENS;
   const words = Math.max(MIN_WORDS, Math.floor(tokens / 1.8 / 10) * 10);
   return `Your report may have up to ${words} words; what is longer loses its middle.`;
 }
