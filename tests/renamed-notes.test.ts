@@ -36,13 +36,12 @@ test('the card of an output opens its note under the name that it has now, also 
 test('the note that is read in "Notes" stays open when another program renames it', async () => {
   const chat = await openChatScreen();
   const file = (path: string) => join(chat.vault, path);
-  await expect
-    .poll(async () => {
-      chat.writeNote('Trip.md', 'To Rome in May'); // again and again, until the vault is watched
-      chat.writeNote('Beans.md', 'They like the sun');
-      return new Set((await chat.app.events('onVaultFileEvent')).map(({ path }) => path)).size;
-    })
-    .toBe(2);
+  const isTold = async () => {
+    chat.writeNote('Trip.md', 'To Rome in May'); // again, until the vault is watched
+    chat.writeNote('Beans.md', 'They like the sun');
+    return expect.poll(() => chat.app.events('onVaultFileEvent'), { timeout: 2000 }).not.toEqual([]);
+  };
+  await isTold().catch(isTold);
   await chat.page.goto('http://app.localhost/?view=notes');
   await chat.page.locator('[role=option] ::-p-text(Trip)').click();
   await chat.sees('To Rome in May');
