@@ -78,6 +78,22 @@ test('a message that is too long by itself is called that, and the next one is a
   expect(model.requests).toHaveLength(known + 1);
 });
 
+test('a person can compact what a large model reads again after a question to a small one', async () => {
+  const contextWindow = 20_000;
+  const models = await app.api('getModels');
+  await app.api(
+    'saveModels',
+    models.map((one) => (one.id === 'small' ? { ...one, contextWindow } : one)),
+  );
+  const talk = await startConversation(app);
+  for (let round = 0; round < 4; round++) await talk.say(`Why? ${'Because. '.repeat(1300)}`);
+  const small = { providerId: 'played', modelId: 'played-small', contextWindow };
+  await talk.say('How is the weather?', { config: small });
+  expect(await app.api('sessionGetCompaction')).not.toBeNull();
+  await talk.say('And tomorrow?');
+  expect(await app.api('sessionCompact')).toMatchObject({ entriesCompacted: 4 });
+});
+
 test('a small model that writes its calls as text gets its work done, and nobody sees the calls', async () => {
   const talk = await startConversation(app);
   const call = { name: 'write_file', arguments: { path: 'Tea.md', content: 'Green' } };

@@ -7,9 +7,7 @@ import { activeChatRuns } from '../../sessions/active-chat-runs';
 import { getCurrentSession } from '../../sessions/session-system';
 import { getAutoCompactTokenThreshold, setAutoCompactTokenThreshold } from '../../settings/config-store';
 import { CompactService } from './compact-service';
-
-/** For manual compactions of the current conversation. */
-const compactService = new CompactService(getMainWindow, getCurrentSession);
+import { findNeedlessCompactions } from './opened-history';
 
 export function registerCompactionHandlers(): void {
   handle(IPC_CHANNELS.AI_SESSION_COMPACT, compactSession);
@@ -32,6 +30,8 @@ async function compactSession(instructions?: string): Promise<CompactResult | nu
       const chatModel = chosen
         ? chooseChatModel(chosen)
         : chooseModelAgain(session.getLastRealUsage() ?? undefined);
+      const opened = chatModel && findNeedlessCompactions(session, chatModel, 0);
+      const compactService = new CompactService(getMainWindow, () => session, opened);
       return await compactService.compact(instructions, { force: true, signal, chatModel });
     } catch (error) {
       if (signal.aborted) return null;

@@ -1,5 +1,5 @@
 import type { Agent } from '../../../platform/agent';
-import type { Message, UserMessage } from '../../../platform/llm';
+import { emptyAnswer, textOfMessage, type Message, type UserMessage } from '../../../platform/llm';
 import { failureOf } from '../../goal/goal-runtime';
 import { isContextOverflowError } from '../../model/context-overflow';
 import type { RunCompaction } from '../compaction/run-compaction';
@@ -49,7 +49,7 @@ export function askThroughCompactions(run: CompactedAgent) {
     while (await makeRoom()) {
       const folder = run.getShellFolder();
       const note = folder ? `${CONTINUE}\nYour commands run in: ${folder}` : CONTINUE;
-      await agent.prompt(continuationOf(question, agent.state.messages, note));
+      await goOn(agent, continuationOf(question, agent.state.messages, note));
     }
     hasLostContext = false; // the question has brought it along
   };
@@ -58,7 +58,7 @@ export function askThroughCompactions(run: CompactedAgent) {
     const inContext = async () => `${await run.getLastingContext()}\n\n${text}`;
     await agent.prompt(hasLostContext ? await inContext() : text);
     hasLostContext = false;
-    while (await makeRoom()) await agent.prompt(`${CONTINUE}\n\n${await inContext()}`);
+    while (await makeRoom()) await goOn(agent, `${CONTINUE}\n\n${await inContext()}`);
     hasLostContext = false;
   };
   return { ask, askOn, compactIfDue };
@@ -68,6 +68,18 @@ export function askThroughCompactions(run: CompactedAgent) {
 function hasPaused({ state }: Agent): boolean {
   const last = state.messages.findLast((message) => message.role === 'assistant');
   return last?.role === 'assistant' && last.stopReason === 'aborted';
+}
+
+/** The work so far ends without an answer, and must not look like work that the person has stopped. */
+function goOn(agent: Agent, question: Question): Promise<void> {
+  const { state } = agent;
+  const last = state.messages.at(-1);
+  const isAnswered = last?.role === 'assistant' && textOfMessage(last).trim() !== '';
+  if (!isAnswered) {
+    const paused = { ...emptyAnswer(state.model), content: [{ type: 'text' as const, text: '(paused)' }] };
+    state.messages = [...state.messages, paused];
+  }
+  return agent.prompt(question);
 }
 
 const CONTINUE = '【续跑】较早的对话已压缩。请从中断处继续完成下面的请求，不要重复已完成的工作。';

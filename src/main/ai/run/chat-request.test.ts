@@ -266,6 +266,7 @@ test('a task and its goal go on through a compaction, and the typed command is k
     'user',
   ]);
   expect(goesOn?.messages[1]?.text).toContain('[Previous conversation summary');
+  expect(goesOn?.messages[4]?.text).toBe('(paused)'); // nobody has stopped it
   expect(goesOn?.question).toMatch(/^【续跑】.*\nYour commands run in: \/srv\n/);
   expect(model.requests.some(({ question }) => question.startsWith('【目标续跑】'))).toBe(true);
 });
