@@ -67,9 +67,10 @@ export async function findCanvasNote(
   const known = (await isSaved(before))
     ? before
     : ((await findMovedNote(before, Date.parse(saved.savedAt))) ?? before);
-  // A move is lost that the program was about to notice when it ended.
-  const path = (await isOurs(known)) ? known : await findByText(isSaved);
-  if (!path) return { ...anew, path: await findFree(wanted) }; // it was deleted
+  // Copied elsewhere and then deleted, or moved before the index was lost.
+  const path = existsSync(known) ? known : await findByText(isSaved);
+  // It was deleted, or another one has its name.
+  if (!path || !(await isOurs(path))) return { ...anew, path: await findFree(wanted) };
   const isEdited = !(await isSaved(path));
   const isElsewhere = folder !== saved.folder && dirname(wanted) !== dirname(path);
   return {
