@@ -117,6 +117,7 @@ export const AI_ERRORS = {
   emptyAnswer: { category: 'unknown', message: FAILURES.emptyAnswer, hint: NO_HINT },
   silentAfterTools: { category: 'unknown', message: FAILURES.silentAfterTools, hint: NO_HINT },
   callLoop: { category: 'unknown', message: FAILURES.callLoop, hint: NO_HINT },
+  messageTooLong: { category: 'context_overflow', message: FAILURES.messageTooLong, hint: NO_HINT },
   toolsTooLong: {
     category: 'context_overflow',
     message: FAILURES.toolsTooLong,

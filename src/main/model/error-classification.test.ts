@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 
 import { AI_ERRORS } from '../../shared/ai-errors';
+import { FAILURES } from '../../shared/failures';
 import { classifyAIError, classifyFailure, summariseFailure } from './error-classification';
 
 test.each<[error: unknown, category: string | undefined]>([
@@ -70,4 +71,5 @@ test.each([
   ['429 Too Many Requests: slow down', AI_ERRORS.rateLimit.message.zh],
   ['400 Bad Request: Out of order', '400 Bad Request: Out of order'],
   ['Something else', 'Something else'],
+  [`${FAILURES.messageTooLong.text} (400 Bad Request)`, FAILURES.messageTooLong.en], // not the conversation
 ])('a place with one sentence says of %j: %s', (error, said) => expect(summariseFailure(error)).toBe(said));

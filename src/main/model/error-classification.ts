@@ -23,6 +23,7 @@ const KINDS: Kind[] = [
   { ...AI_ERRORS.emptyAnswer, failures: [FAILURES.emptyAnswer] },
   { ...AI_ERRORS.silentAfterTools, failures: [FAILURES.silentAfterTools] },
   { ...AI_ERRORS.callLoop, failures: [FAILURES.callLoop] },
+  { ...AI_ERRORS.messageTooLong, failures: [FAILURES.messageTooLong] },
   { ...AI_ERRORS.toolsTooLong, failures: [FAILURES.toolsTooLong] },
   { ...AI_ERRORS.diskFull, keywords: ['enospc', 'edquot', 'no space left'] },
   { ...AI_ERRORS.vaultReadOnly, keywords: ['erofs', 'eacces', 'eperm', 'read-only file system'] },
