@@ -68,6 +68,6 @@ test('a program killed while a tool waits has kept the answer so far, which a re
   const results = model.requests.at(-1)?.messages.filter(({ role }) => role === 'tool');
   expect(results?.map(({ text }) => text)).toEqual([
     expect.stringContaining('Plan.md'),
-    'No result: the call was interrupted.',
+    'No result: the call was interrupted. What it had begun may have taken effect.',
   ]);
 });

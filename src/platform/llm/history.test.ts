@@ -101,7 +101,7 @@ const cases: [name: string, messages: Message[], wire: string[], target?: ModelR
     [
       'u: "q"',
       'a: null > x f {"n":1} > y f {"n":1}',
-      't x: No result: the call was interrupted.',
+      't x: No result: the call was interrupted. What it had begun may have taken effect.',
       't y: found',
       'a: (stopped)',
       'u: "next"',

@@ -99,6 +99,8 @@ export function toWireMessages(
  * would obey the order that the person has stopped.
  */
 export const STOPPED = '(stopped)';
+/** For a call without a result, as after a power cut. */
+const INTERRUPTED = `${FAILURES.interruptedCall.text} What it had begun may have taken effect.`;
 /** In place of the question between two answers of an agent that pursues a goal, because such questions are not stored. */
 const GO_ON = '(go on)';
 
@@ -172,7 +174,7 @@ function assistantTurn(
     if (Array.isArray(sealed.reasoning_details)) details.push(...sealed.reasoning_details);
     const at = unanswered.findIndex((result) => result.toolCallId === storedId);
     const [result] = at < 0 ? [] : unanswered.splice(at, 1);
-    const answer = result ? textOfMessage(result) : textOr(call.result, FAILURES.interruptedCall.text);
+    const answer = result ? textOfMessage(result) : textOr(call.result, INTERRUPTED);
     answers.push({ role: 'tool', tool_call_id: id, content: answer.trim() ? answer : '(no output)' });
   }
   return [
