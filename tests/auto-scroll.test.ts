@@ -123,7 +123,7 @@ test('a request for consent that came to rest under the pointer is seen whole on
   const { page, model } = chat;
   const remove = (folder: string) => [{ name: 'bash', args: { command: `rm -r ${folder}` } }];
   const text = Array.from({ length: 12 }, (_, line) => `Step ${line}.\n\n`);
-  model.reply({ toolCalls: remove('One') }, { text, delayMs: 20, toolCalls: remove('Two') });
+  model.reply({ toolCalls: remove('One') }, { text, delayMs: 20, toolCalls: remove('Two') }, 'One is left.');
   await chat.click('New conversation');
   await chat.send('Clear two folders');
   await expect.poll(() => placeOf('Allow execution')).toBeLessThan(540);
@@ -135,6 +135,7 @@ test('a request for consent that came to rest under the pointer is seen whole on
   await page.mouse.move(700, 30);
   await expect.poll(() => placeOf('Allow execution')).toBeLessThan(540);
   await chat.click('Reject');
+  await chat.sees('One is left.');
 });
 
 test('the end of a conversation stays above the composer, however many messages are queued', async () => {
