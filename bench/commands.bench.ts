@@ -88,6 +88,6 @@ function putMany(folder: string, count: number, textOf: (number: number) => stri
 async function timeOfCommand(): Promise<number> {
   const started = performance.now();
   const lookForLosses = await snapshotNotes();
-  await lookForLosses?.(true);
+  await lookForLosses?.('ended');
   return performance.now() - started;
 }

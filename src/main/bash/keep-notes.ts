@@ -42,13 +42,13 @@ export async function keepNotes(
     await stepAside(command).catch((error) => logger.warn('Files could not step aside for a stash:', error));
     running = start();
   } catch (error) {
-    await lookForLosses(true).catch(() => {}); // it is in the log
+    await lookForLosses('ended').catch(() => {}); // it is in the log
     throw error;
   }
   const look = async () => {
     const isGone = await endsWithin(CLOSE_MS, running.gone);
-    if (!isGone) void running.gone.then(() => lookForLosses(true)).catch(() => {});
-    return noticeOf(lookForLosses(isGone));
+    if (!isGone) void running.gone.then(() => lookForLosses('ended')).catch(() => {});
+    return noticeOf(lookForLosses(isGone ? 'ended' : 'running'));
   };
   return { ...running, notice: running.ended.then(look) };
 }

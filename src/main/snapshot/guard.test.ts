@@ -18,6 +18,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { makeVault, putFiles } from '../../../tests/support/make-vault';
 import { writeFileAtomic } from '../../platform/files';
+import { appFolders } from '../app-folders';
 import { getShellSession, takeLateNotices } from '../bash/bash-session';
 import { executeBashCommand } from '../bash/execute-bash-command';
 import { killAllCommands } from '../bash/running-command';
@@ -306,13 +307,15 @@ test('what a local MCP server writes over is kept, and its answer tells where', 
   await client.disconnect();
 });
 
-test('what a server writes over after its call has timed out is kept', async () => {
+test('what a server writes over after its call has timed out is kept, until the vault is closed', async () => {
   const timeout = () => Promise.reject(new Error('Timed out'));
   await expect(keepFilesDuring('', timeout)).rejects.toThrow('Timed out');
   writeFileSync(join(vault, 'a.md'), 'Late');
   await run('mkdir Next');
   const names = readdirSync(join(vault, '.marigrove/backups')).filter((name) => name.endsWith('_a.md'));
   expect(names.map((name) => read(`.marigrove/backups/${name}`))).toEqual(['Anna']);
+  await close();
+  expect(readdirSync(join(appFolders().data, 'note-snapshots'))).toEqual([]); // or the next start would look for losses
 });
 
 // Retried because a busy machine may end the command too late for its result.

@@ -32,9 +32,6 @@ const placesOf = (backups: readonly Backup[]): string =>
 const sizeText = (bytes: number): string =>
   bytes < 1_000_000 ? '' : ` (still takes ${Math.round(bytes / 1_000_000)} MB)`;
 
-/** After a call that has failed, for example because it took too long, its server may still be at work. */
-const LATE_MS = 10 * 60_000;
-
 /** Guards the files while a tool of another program works, as for a command. `asked` is what the tool was asked for. */
 export async function keepFilesDuring<Result>(
   asked: string,
@@ -43,11 +40,10 @@ export async function keepFilesDuring<Result>(
   const lookForLosses = await takeSnapshot(asked);
   try {
     const result = await work();
-    return { result, notice: lookForLosses ? await noticeOf(lookForLosses(true)) : '' };
+    return { result, notice: lookForLosses ? await noticeOf(lookForLosses('ended')) : '' };
   } catch (error) {
-    const look = (hasEnded: boolean) => lookForLosses?.(hasEnded).catch(() => {}); // it is in the log
-    await look(false);
-    setTimeout(() => void look(true), LATE_MS).unref();
+    // For example because the call took too long: its server may still be at work.
+    await lookForLosses?.('unseen').catch(() => {}); // it is in the log
     throw error;
   }
 }

@@ -23,6 +23,9 @@ const MISSING_DELAY_MS = 500;
 /** Whoever lists the conversations after a start does not wait longer for those that a command has taken. */
 const MAX_START_MS = 5000;
 
+/** For so long a server may still write whose call has failed, and so may processes that a killed program has left. */
+const UNSEEN_MS = 10 * 60_000;
+
 /** How often files are looked at that somebody keeps writing. */
 const MAX_ATTEMPTS = 5;
 
@@ -30,9 +33,10 @@ const logger = log.scope('snapshot');
 
 /**
  * Puts back what a command has taken from the program's own files, backs up what other files have lost since it began, and
- * returns where that lies. Call it once more when a command has ended that had left processes running.
+ * returns where that lies. Call it once more when a command has ended that had left processes running. 'unseen' is for those
+ * whose end nobody can tell.
  */
-export type LookForLosses = (hasEnded: boolean) => Promise<readonly Backup[]>;
+export type LookForLosses = (processes: 'ended' | 'running' | 'unseen') => Promise<readonly Backup[]>;
 export type { Backup };
 
 interface RunningWork {
@@ -40,6 +44,8 @@ interface RunningWork {
   asked: string;
   /** Not before it begins, and not when it has only left a server running: then a sync service may have changed files. */
   isAtWork: boolean;
+  /** Nobody learns when its processes end. */
+  endsUnseen?: boolean;
   /** Since it began. */
   backups: Backup[];
 }
@@ -120,7 +126,11 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
         throw error;
       }
     });
-  const updateAlone = () => update().catch(() => {}); // it is in the log
+  const updateAlone = (ended?: RunningWork) => update(ended).catch(() => {}); // it is in the log
+  const endUnseen = (command: RunningWork) => {
+    command.endsUnseen = true;
+    setTimeout(() => void updateAlone(command), UNSEEN_MS).unref();
+  };
 
   const take = async (asked: string): Promise<LookForLosses> => {
     const command: RunningWork = { asked: '', isAtWork: false, backups: [] };
@@ -134,8 +144,9 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
     Object.assign(command, { asked, isAtWork: true });
     command.backups.length = 0; // it has not begun before
     watchConversations();
-    return async (hasEnded) => {
-      await update(hasEnded ? command : undefined);
+    return async (processes) => {
+      if (processes === 'unseen') endUnseen(command);
+      await update(processes === 'ended' ? command : undefined);
       command.isAtWork = false;
       return command.backups;
     };
@@ -179,13 +190,14 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
     return isAtWork;
   };
 
-  /** Stands for a command of the last start, which may have left processes that still write. */
-  const earlier: RunningWork = { asked: '', isAtWork: true, backups: [] };
+  /** After a kill, which may have left processes that still write. */
   const putBack = async () => {
     await enqueue(() => removeOldSnapshots(root));
     findMovedSnapshot(root, place);
     if (!existsSync(place.mark) || isClosed) return;
+    const earlier: RunningWork = { asked: '', isAtWork: true, backups: [] };
     commands.add(earlier);
+    endUnseen(earlier);
     await updateAlone();
     earlier.isAtWork = false;
   };
@@ -193,7 +205,9 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
   snapshot = { take, prepare, bringBack, started: putBack() };
   return async () => {
     snapshot = undefined;
-    await enqueue(() => commands.delete(earlier));
+    await enqueue(() => {
+      for (const command of commands) if (command.endsUnseen) commands.delete(command);
+    });
     // Of commands whose processes have not ended yet the mark stays, and the next start looks for their losses.
     if (existsSync(place.mark)) await updateAlone();
     await enqueue(() => {
