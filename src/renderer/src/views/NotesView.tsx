@@ -85,7 +85,7 @@ function NotesOf({ onRetry }: { onRetry: () => void }) {
   if (tree.length === 0)
     return <EmptyState icon={<NotebookText />} title={text.noNotes} className="h-full" />;
   return (
-    <Group id="notes-group">
+    <Group id="notes-group" className={note ? 'notes-read' : 'notes-choose'}>
       <Panel id="notes-folders" defaultSize="22%" minSize="15%" maxSize="32%">
         <NoteFolderTree
           tree={tree}
@@ -117,6 +117,7 @@ function NotesOf({ onRetry }: { onRetry: () => void }) {
           loading={![note?.path, ...notePlaces].includes(file.path)}
           error={file.error}
           onWikiLinkClick={openWikiLink}
+          onClose={() => setNotePath(null)}
         />
       </Panel>
     </Group>

@@ -1,11 +1,11 @@
-import { CircleAlert, FileText, FolderOpen } from 'lucide-react';
+import { ChevronLeft, CircleAlert, FileText, FolderOpen } from 'lucide-react';
 
 import { describeFailure } from '../../../../shared/describe-failure';
 import type { NoteTreeNode } from '../../../../shared/types/notes';
 import { useLanguage } from '../../lib/language';
 import { showInFolder } from '../../lib/open-outside';
 import { NoteMarkdownPreview } from '../reading/preview/NoteMarkdownPreview';
-import { Button } from '../ui/Button';
+import { Button, IconButton } from '../ui/Button';
 import { EmptyState } from '../ui/EmptyState';
 import { withoutExtension } from './list-notes';
 import { NOTES_TEXT } from './notes-texts';
@@ -17,10 +17,19 @@ interface NotePreviewPanelProps {
   loading: boolean;
   error: string | undefined;
   onWikiLinkClick: (target: string) => void;
+  /** Leads back to the lists, which a narrow window shows in place of the note. */
+  onClose: () => void;
 }
 
 /** The text of the chosen note. */
-export function NotePreviewPanel({ note, content, loading, error, onWikiLinkClick }: NotePreviewPanelProps) {
+export function NotePreviewPanel({
+  note,
+  content,
+  loading,
+  error,
+  onWikiLinkClick,
+  onClose,
+}: NotePreviewPanelProps) {
   const language = useLanguage();
   const text = NOTES_TEXT[language];
   if (!note) {
@@ -48,6 +57,9 @@ export function NotePreviewPanel({ note, content, loading, error, onWikiLinkClic
   return (
     <section aria-label={withoutExtension(note.name)} className="notes-pane flex flex-col">
       <header className="flex h-15 shrink-0 items-center gap-3 border-b px-6">
+        <IconButton label={text.back} className="-ml-3 sm:hidden" onClick={onClose} autoFocus>
+          <ChevronLeft />
+        </IconButton>
         <div className="min-w-0 flex-1">
           <h2 className="truncate text-sm font-semibold">{withoutExtension(note.name)}</h2>
           <p className="truncate text-xs text-faint" data-tip={note.path}>

@@ -21,6 +21,7 @@ const en = {
 
   noNote: 'Select a note to read',
   noNoteHint: 'Click any note in the middle column',
+  back: 'Back to the list',
   openFolder: 'Reveal in folder',
   loadError: 'Failed to load',
 };
@@ -48,6 +49,7 @@ const zh: typeof en = {
 
   noNote: '选择一篇笔记开始阅读',
   noNoteHint: '在中间栏点击任意笔记即可预览',
+  back: '返回列表',
   openFolder: '打开所在文件夹',
   loadError: '加载失败',
 };
