@@ -228,3 +228,18 @@ test('the whole conversation is printed, and nothing of the window around it', a
   expect(text).toMatch(/the greedy page\.\s*$/);
   expect(height).toBeGreaterThan(3000); // more than the window, for 200 lines of code
 });
+
+test('a mind map stays where one has scrolled it while the answer goes on', async () => {
+  const levels = Array.from({ length: 12 }, (_, depth) => `${'  '.repeat(depth + 1)}Level number ${depth}`);
+  const words = Array.from({ length: 40 }, () => 'and on ');
+  chat.model.reply({
+    text: [`\`\`\`mermaid\nmindmap\n${levels.join('\n')}\n\`\`\`\n\n`, ...words, 'to its end.'],
+    delayMs: 50,
+  });
+  await chat.send('Draw a mind map');
+  const box = await chat.page.waitForSelector('.diagram:has(.mermaid-mindmap)');
+  expect(await box?.evaluate((one) => one.scrollLeft)).toBeGreaterThan(0); // in its middle
+  await box?.evaluate((one) => one.scrollTo({ left: 0, behavior: 'instant' }));
+  await chat.sees('to its end.');
+  expect(await box?.evaluate((one) => one.scrollLeft)).toBe(0);
+});

@@ -1,5 +1,5 @@
 import { Maximize2 } from 'lucide-react';
-import { type RefObject, useEffect, useId, useRef, useState } from 'react';
+import { type RefObject, useCallback, useEffect, useId, useRef, useState } from 'react';
 
 import { describeFailure } from '../../../../../../shared/describe-failure';
 import { useChartTheme } from '../../../../hooks/useChartTheme';
@@ -55,6 +55,14 @@ function Diagram({ code, svg, error }: Drawing & { code: string }) {
   const [isExpanded, setIsExpanded] = useState(false);
   const language = useLanguage();
   const text = TEXT[language];
+  // Only with another drawing: each streamed word renders anew, and would take back what a person has scrolled.
+  const startInMiddle = useCallback(
+    (box: HTMLElement | null) => {
+      if (box && svg?.includes('mermaid-mindmap')) box.scrollLeft = (box.scrollWidth - box.clientWidth) / 2;
+      return passOnWheel(box);
+    },
+    [svg],
+  );
   if (error !== undefined)
     return (
       <FailureBox title={text.failed} message={describeFailure(error, language) || text.failedSilently} />
@@ -71,10 +79,7 @@ function Diagram({ code, svg, error }: Drawing & { code: string }) {
       </IconButton>
       {/* The padding at the right keeps the diagram clear of the button. */}
       <div
-        ref={(box) => {
-          if (box && /^\s*mindmap\b/m.test(code)) box.scrollLeft = (box.scrollWidth - box.clientWidth) / 2;
-          return passOnWheel(box);
-        }}
+        ref={startInMiddle}
         role="figure"
         aria-label={nameDiagram(code, language)}
         className="diagram max-h-105 overflow-auto p-4 pr-12"

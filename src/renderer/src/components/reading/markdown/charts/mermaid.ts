@@ -1,4 +1,5 @@
 import { type ChartTheme, mixColors } from '../../../../lib/chart-theme';
+import { GAP, LABEL_FONT_SIZE, widestOf } from './chart-parts';
 import { keepWords, quoteLabels, turnDiagram, withoutTheme } from './diagram-words';
 import { ganttLook, mendGantt } from './gantt';
 
@@ -28,7 +29,11 @@ export async function drawDiagram(
     gantt: ganttLook(code, width),
     sequence: { wrap: true, ...(width < NARROW && { width: 110, actorMargin: 20, diagramMarginX: 10 }) },
     mindmap: { maxNodeWidth: 140 },
-    xyChart: { width: Math.min(Math.max(width, 320), 700), height: 380 },
+    xyChart: {
+      width: Math.max(Math.min(Math.max(width, 320), 700), widthOfNames(code)),
+      height: 380,
+      xAxis: { labelFontSize: LABEL_FONT_SIZE },
+    },
     journey: { width: 100, taskMargin: 10, leftMargin: 90, diagramMarginX: 10 },
     timeline: { leftMargin: 50, padding: 5, diagramMarginX: 0 },
     themeVariables: colorsFor(theme),
@@ -47,6 +52,12 @@ export async function drawDiagram(
   if (turned === kept) return svg;
   const other = await drawMended(turned);
   return widthOf(other) < widthOf(svg) ? other : svg;
+}
+
+/** The names below a bar chart stand beside each other. */
+function widthOfNames(code: string): number {
+  const names = /^\s*x-axis[^[\n]*\[([^\]\n]*)\]/m.exec(code)?.[1]?.split(',') ?? [];
+  return names.length * (widestOf(names.map((name) => name.trim())) + GAP) + 50;
 }
 
 const NARROW = 480;
@@ -78,6 +89,7 @@ function colorsFor({ isDark, palette, cardBg, textColor, borderColor, subtextCol
       cScaleLabel: slots.map(() => textColor),
       pieStrokeColor: cardBg,
       pieOuterStrokeColor: cardBg,
+      git0: tint(0, 0.5), // also the middle of a mind map
       ...eight('gitBranchLabel', () => textColor),
     }),
     ...eight('fillType', (at) => tint(at)),
