@@ -84,7 +84,7 @@ test('the older part is replaced by a summary, and the window gets the events', 
     max_tokens: 4000,
   });
   expect(transcripts()[0]).toMatch(
-    /^Mind the dates\n\n---\n\n以下是需要压缩的对话：\n\n\[User\]: \[\w+day, [\d-]+\]\nQuestion 0\n\n\[Assistant\]: (word ){400}\.\.\. \[\d+ chars truncated\] \.\.\.(word ){400}\n\n\[User\]: Question 1/,
+    /^Mind the dates\n\n---\n\n以下是需要压缩的对话：\n\n\[User\]: \[\w+day, [\d-]+\]\nQuestion 0\n\n\[Assistant\]: (word ){400}\.\.\. \[\d+ chars truncated\] \.\.\.(word ){400}\n\n\[User\]: \[\w+day, [\d-]+\]\nQuestion 1/,
   );
 });
 

@@ -56,10 +56,6 @@ export function serializeEntries(
   { sent, maxQuestionTokens, isGoingOn }: TranscriptOptions,
 ): string[] {
   const messages = entries.filter(isMessageEntry);
-  const dates = datesOf(
-    messages.map(({ message }) => message),
-    '',
-  );
   return messages.map((entry, index) => {
     const { message } = entry;
     const text = extractTextFromEntry(entry);
@@ -74,7 +70,8 @@ export function serializeEntries(
     }
     if (message.role !== 'user') return label + leaveOutEnd(text) + (isStopped ? NOT_ANSWERED : '');
     const question = estimateTokens(text) > maxQuestionTokens ? leaveOutMiddle(text) : text;
-    const dated = [dates.get(message), question].filter(Boolean).join('\n');
+    const date = datesOf([message], '').get(message); // of each, because a long transcript is cut anywhere
+    const dated = [date, question].filter(Boolean).join('\n');
     return label + withAttached(dated, [sent.get(message) ?? {}]) + (isStopped ? NOT_ANSWERED : '');
   });
 }
