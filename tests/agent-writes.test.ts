@@ -1,4 +1,4 @@
-import { appendFileSync, existsSync, readFileSync, renameSync } from 'node:fs';
+import { appendFileSync, existsSync, readFileSync, renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { expect, test } from 'vitest';
@@ -117,12 +117,16 @@ test('the agent makes no note anew that has another name or folder now, also aft
 
   await write('Trips/2027/Rome.md', 'In May');
   await write('Trips/2027/Paris.md', 'In June');
+  await write('Trips/2027/Bonn.md', 'In August');
   renameSync(file('Trips'), file('Travels'));
-  const areNowIn = { error: expect.stringContaining('its notes are now in Travels.') };
-  expect(await write('Trips/2027/Oslo.md', 'In July')).toEqual(areNowIn);
+  rmSync(file('Travels/2027/Bonn.md'));
+  const folderIsIn = { error: expect.stringContaining('its notes are now in Travels/2027.') };
+  expect(await write('Trips/2027/Oslo.md', 'In July')).toEqual(folderIsIn);
+  expect(await write('Trips/2027/Kiel.md', 'In July')).toEqual(folderIsIn); // it may have been called at once
+  expect(await write('Trips/2027/Paris.md', 'Next year')).toEqual(isNow('Travels/2027/Paris.md'));
   expect(existsSync(file('Trips'))).toBe(false);
   expect(await write('Travels/2027/Rome.md', 'In August')).toMatchObject({ backedUp: true });
-  expect(await write('Trips/2027/Paris.md', 'Next year')).toMatchObject({ backedUp: false });
+  expect(await write('Trips/2027/Oslo.md', 'Next year')).toMatchObject({ backedUp: false });
 
   await write('Drafts/Rome.md', 'In May');
   renameSync(file('Drafts'), file('Texts'));

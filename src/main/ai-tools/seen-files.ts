@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { existsSync, statSync } from 'node:fs';
-import { dirname, join, resolve, sep } from 'node:path';
+import { dirname, resolve, sep } from 'node:path';
 
 import { fileState, isOwnChange, isSettled, lastOwnState, withPlainFile } from '../../platform/files';
 import { createPacer } from '../../platform/threads';
@@ -91,36 +91,42 @@ export class SeenFiles {
    * it anew under its old name, from the text that it remembers.
    */
   async findGone(path: string): Promise<{ place?: string } | undefined> {
-    const known = this.memory.getSeenDigest(path);
-    if (!known || existsSync(path)) return undefined;
-    const place = await findMovedNote(path);
-    if (place !== undefined) this.memory.setSeenDigest(place, known);
+    if (!this.memory.getSeenDigest(path) || existsSync(path)) return undefined;
+    const place = await this.follow(path);
     this.memory.setSeenDigest(path, GONE);
     return { place };
   }
 
   /**
-   * Tells once that the folder of a file was renamed or moved, and where it is now: writing the file, also a new one, would make
-   * the old folder again. It is known by a note that the agent has seen in it.
+   * Tells once for each path that its folder was renamed or moved, and where it is now: writing the file, also a new one, would
+   * make the old folder again. It is known by the notes that the agent has seen in it.
    */
   async findMovedFolder(path: string): Promise<{ folder: string; place: string } | undefined> {
-    const folder = highestMissingFolder(path);
-    const inside = [...new Map(this.memory.getSeenDigests())].filter(
-      ([file, digest]) => folder && file.startsWith(folder + sep) && digest !== GONE,
+    const folders = missingFolders(path);
+    const isIn = (file: string, folder = '') => file.startsWith(folder + sep);
+    if (folders.length === 0 || this.memory.getSeenDigest(path) === GONE) return undefined;
+    const seen = [...new Map(this.memory.getSeenDigests())].filter(
+      ([file, digest]) => isIn(file, folders.at(-1)) && digest !== GONE,
     );
-    const [newest] = inside.at(-1) ?? [];
-    if (!folder || !newest) return undefined;
-    const rest = newest.slice(folder.length);
-    const noteNow = await findMovedNote(newest);
-    if (!noteNow?.endsWith(rest)) return undefined;
-    const place = noteNow.slice(0, -rest.length);
-    for (const [file, digest] of inside) {
-      const fileNow = join(place, file.slice(folder.length));
-      if (!existsSync(fileNow)) continue;
-      this.memory.setSeenDigest(fileNow, digest);
-      this.memory.setSeenDigest(file, GONE);
+    const notes = await Promise.all(seen.map(async ([file]) => ({ file, place: await this.follow(file) })));
+    for (const folder of folders) {
+      const { file = '', place } =
+        notes.findLast(
+          ({ file, place }) => isIn(file, folder) && place?.endsWith(file.slice(folder.length)),
+        ) ?? {};
+      if (place === undefined) continue;
+      this.memory.setSeenDigest(path, GONE);
+      return { folder, place: place.slice(0, folder.length - file.length) };
     }
-    return { folder, place };
+    return undefined;
+  }
+
+  /** Where a note is now that the agent knows, and knows there as well. */
+  private async follow(file: string): Promise<string | undefined> {
+    const [known, place] = [this.memory.getSeenDigest(file), await findMovedNote(file)];
+    if (known && place !== undefined && !this.memory.getSeenDigest(place))
+      this.memory.setSeenDigest(place, known);
+    return place;
   }
 
   /** After a command of the agent, which may also have moved or deleted the file. */
@@ -177,11 +183,10 @@ export class SeenFiles {
   }
 }
 
-/** The topmost folder of a path that does not exist. */
-function highestMissingFolder(path: string): string | undefined {
+/** The folders above a path that do not exist, the nearest first. */
+function missingFolders(path: string): string[] {
   const folder = dirname(path);
-  if (existsSync(folder) || folder === path) return undefined;
-  return highestMissingFolder(folder) ?? folder;
+  return existsSync(folder) || folder === path ? [] : [folder, ...missingFolders(folder)];
 }
 
 /** What an agent gets to know that asks for a note which is not there. */

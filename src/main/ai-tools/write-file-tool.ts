@@ -47,9 +47,9 @@ export const writeFileTool = defineTool({
         await seen.remember(fullPath); // the next call writes
         return { error: textOf(FAILURES.changedSinceSeen) };
       }
-      await requireFolder(fullPath, seen);
       const gone = await seen?.findGone(fullPath);
       if (gone) return { error: describeGone(gone.place) };
+      await requireFolder(fullPath, seen);
       const backup = await backUpAndWrite(fullPath, content, signal);
       await seen?.remember(fullPath, content);
       allowPreview(fullPath);
