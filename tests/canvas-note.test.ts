@@ -63,12 +63,25 @@ test('a canvas stays one note, wherever a person files it and whoever writes int
 
   appendFileSync(file('Travels/Rome.md'), ', and I bring a map');
   expect(await click()).toBe('Travels/Rome.md');
-  await call('update_canvas', { content: 'To Rome in July' });
-  expect(await call('publish_canvas', {})).toContain('somebody has changed Travels/Rome.md');
+  const isChanged = expect.stringContaining('somebody has changed Travels/Rome.md');
+  expect(await call('update_canvas', { content: 'To Rome in July' })).toEqual(isChanged);
+  expect(await call('publish_canvas', {})).toEqual(isChanged);
   expect(read('Travels/Rome.md')).toMatch(/in June, and I bring a map$/);
   await call('update_canvas', { content: 'To Rome in July, and I bring a map' });
-  expect(await call('publish_canvas', {})).toEqual({ publishedPath: 'Travels/Rome.md' });
+  expect(await click()).toBe('Travels/Rome.md');
+  expect(read('Travels/Rome.md')).toMatch(/in July, and I bring a map$/);
   expect([notes(), existsSync(file('Trip.md'))]).toEqual([['Travels/Rome.md', 'Travels/Trip.md'], false]);
+
+  // Two notes exchange their names.
+  renameSync(file('Travels/Rome.md'), file('Other.md'));
+  renameSync(file('Travels/Trip.md'), file('Travels/Rome.md'));
+  renameSync(file('Other.md'), file('Travels/Trip.md'));
+  await call('update_canvas', { content: 'To Rome in August' });
+  expect(await click()).toBe('Travels/Trip.md');
+  renameSync(file('Travels/Trip.md'), file('Other.md'));
+  renameSync(file('Travels/Rome.md'), file('Travels/Trip.md'));
+  renameSync(file('Other.md'), file('Travels/Rome.md'));
+  expect(await click()).toBe('Travels/Rome.md');
 
   // Earlier versions did not store which note it is, nor where it was moved.
   await app.kill();

@@ -49,7 +49,7 @@ export const createCanvasTool = defineTool({
   failsCall: true,
   async run(params) {
     const conversationId = callingSession()?.getSessionId();
-    const { id, meta } = await createCanvas({ ...params, conversationId }, isOwn);
+    const { id, meta } = await createCanvas({ ...params, conversationId }, isOwn, seenFiles());
     const maker = callingSubagent();
     if (maker) makers.set(id, maker.id);
     else makers.delete(id);
@@ -85,7 +85,7 @@ export const updateCanvasTool = defineTool({
   }),
   failsCall: true,
   async run({ identifier, content }) {
-    const canvas = await updateCanvas(await canvasMeant(identifier), content);
+    const canvas = await updateCanvas(await canvasMeant(identifier), content, 'ai', seenFiles());
     if (!canvas) return notFound(identifier);
     return { identifier: canvas.meta.identifier, updatedAt: canvas.meta.updatedAt };
   },

@@ -7,7 +7,7 @@ import type { CanvasRecord } from '../../shared/types/canvas';
 import { pathInVault } from '../vault/current-vault';
 import { safeJoinVault, withSlashes } from '../vault/files/vault-path';
 import { findMovedNote, findNotesLike } from '../vault/notes/find-moved-note';
-import { findProperty, readBody } from '../vault/notes/frontmatter';
+import { parseFrontmatter, readBody } from '../vault/notes/frontmatter';
 import { moveFile } from '../vault/notes/note-files';
 import { getOwnTexts, readSavedNote } from './canvas-versions';
 
@@ -35,6 +35,7 @@ export async function findCanvasNote(
   canvas: CanvasRecord,
   { vault, wanted, isFolderGiven }: Place,
 ): Promise<CanvasNote> {
+  const { createdAt } = canvas.meta;
   const saved = await readSavedNote(canvas);
   const texts = await getOwnTexts(canvas);
   const folder = isFolderGiven || !saved ? withSlashes(relative(vault, dirname(wanted))) : saved.folder;
@@ -59,16 +60,19 @@ export async function findCanvasNote(
   if (!before) {
     // Earlier versions of the program did not store which note it is, nor where it was moved.
     const isPublished = canvas.meta.status === 'published';
-    const free = await findFree(wanted, isPublished ? isOurs : isSaved);
-    const mayBeIts = async (path: string) => (isPublished || (await isUndated(path))) && isSaved(path);
+    const mayBeIts = async (path: string) =>
+      (isPublished || ((await createdOf(path)) ?? createdAt) === createdAt) && isSaved(path);
+    const free = await findFree(wanted, isPublished ? isOurs : mayBeIts);
     const path = existsSync(free) ? free : ((await findByText(mayBeIts)) ?? free);
     return { ...anew, path, isEdited: existsSync(path) && !(await isSaved(path)) };
   }
   const known = (await isSaved(before))
     ? before
     : ((await findMovedNote(before, Date.parse(saved.savedAt))) ?? before);
-  // Copied elsewhere and then deleted, or moved before the index was lost.
-  const path = existsSync(known) ? known : await findByText(isSaved);
+  // Elsewhere when two notes have exchanged their names, or when it was moved before the index was lost. Where a person has
+  // written another text into it, a note with the old one is a copy.
+  const isThere = (await isOurs(known)) || (await createdOf(known)) === createdAt;
+  const path = isThere ? known : await findByText(isSaved);
   // It was deleted, or another one has its name.
   if (!path || !(await isOurs(path))) return { ...anew, path: await findFree(wanted) };
   const isEdited = !(await isSaved(path));
@@ -81,9 +85,9 @@ export async function findCanvasNote(
   };
 }
 
-/** Those versions wrote no properties into the note of a canvas that was opened, but not saved. */
-const isUndated = async (path: string): Promise<boolean> =>
-  !findProperty(await readPlainText(path).catch(() => ''), 'created');
+/** The date in a note's properties. Earlier versions wrote none when a canvas was opened, but not saved. */
+const createdOf = async (path: string) =>
+  parseFrontmatter(await readPlainText(path).catch(() => '')).frontmatter.created;
 
 /** Keeps the name that the note has by now, if it is free there. */
 async function moveTo(wanted: string, note: string): Promise<string> {

@@ -24,7 +24,13 @@ import { indexNow } from '../vault/notes/note-files';
 import { editProperties, newNote } from '../vault/notes/note-properties';
 import { canvasPath, getCanvasDir, readCanvasFile, writeCanvasFile } from './canvas-file';
 import { findCanvasNote, findFree } from './canvas-note';
-import { getCanvasVersions, getVersionContent, saveVersionSnapshot, writeSavedNote } from './canvas-versions';
+import {
+  getCanvasVersions,
+  getVersionContent,
+  readSavedNote,
+  saveVersionSnapshot,
+  writeSavedNote,
+} from './canvas-versions';
 
 /** Queue: changes one canvas at a time. `changeFile` also locks the file, because other tools may edit it. */
 const enqueue = createTaskQueue();
@@ -40,7 +46,11 @@ const isOf =
  * A canvas of the same conversation that has this identifier already is replaced; its versions stay. One of another
  * conversation or agent is left alone: the new one becomes "plan-2".
  */
-export const createCanvas = (params: Partial<CanvasCreateParams>, isOwn?: IsOwn): Promise<CanvasRecord> =>
+export const createCanvas = (
+  params: Partial<CanvasCreateParams>,
+  isOwn?: IsOwn,
+  reader?: Reader,
+): Promise<CanvasRecord> =>
   enqueue(async () => {
     const folder = await getCanvasDir();
     const { content = '', conversationId } = params;
@@ -58,7 +68,8 @@ export const createCanvas = (params: Partial<CanvasCreateParams>, isOwn?: IsOwn)
       content,
       relativePath: `${id}.md`,
     };
-    await changeFile(canvasPath(folder, id), () => store(folder, canvas, 'ai'));
+    const noteText = await readEditedNote(replaced, reader);
+    await changeFile(canvasPath(folder, id), () => store(folder, canvas, 'ai', noteText));
     return canvas;
   });
 
@@ -87,14 +98,16 @@ export const updateCanvas = (
   identifier: string,
   content: string,
   source: CanvasVersionEntry['source'] = 'ai',
+  reader?: Reader,
 ): Promise<CanvasRecord | null> =>
   enqueue(async () => {
     const folder = await getCanvasDir();
+    const noteText = await readEditedNote(await readCanvasFile(folder, identifier), reader);
     return changeFile(canvasPath(folder, identifier), async () => {
       const canvas = await readCanvasFile(folder, identifier);
       if (!canvas) return null;
       const changed = { ...canvas, meta: { ...canvas.meta, updatedAt: new Date().toISOString() }, content };
-      await store(folder, changed, source);
+      await store(folder, changed, source, noteText);
       return changed;
     });
   });
@@ -152,6 +165,28 @@ async function saveAsNote(
   }
 }
 
+/** Of which text an agent was told when it changed the canvas. Saving the note asks once more: both may be called at once. */
+const announced = new Map<string, string>();
+
+/**
+ * What a person has written into the note of a canvas, once the agent has seen it: the agent's next text takes that up, and may
+ * replace it.
+ */
+async function readEditedNote(
+  canvas: CanvasRecord | null,
+  reader: Reader | undefined,
+): Promise<string | undefined> {
+  if (!canvas || !reader || !(await readSavedNote(canvas))) return undefined;
+  const vault = getVaultPath();
+  const wanted = notePathFor(canvas.meta.title, vault, '');
+  const { path, isEdited } = await findCanvasNote(canvas, { vault, wanted, isFolderGiven: false });
+  if (!isEdited) return undefined;
+  const text = readBody(await readPlainText(path));
+  if (announced.get(canvas.id) === text || (await reader.hasSeen(path))) return text;
+  announced.set(canvas.id, text);
+  throw errorOf(FAILURES.canvasNoteChanged, { path: pathInVault(path) });
+}
+
 /** Throws once when an agent would replace what a person has written into the note of its canvas. */
 async function requireSeenNote(note: string, reader: Reader): Promise<void> {
   if (await reader.hasSeen(note)) return;
@@ -183,8 +218,10 @@ async function store(
   folder: string,
   canvas: CanvasRecord,
   source: CanvasVersionEntry['source'],
+  noteText?: string,
 ): Promise<void> {
   await keepOutsideChanges(folder, canvas.id);
+  if (noteText !== undefined) await saveVersionSnapshot(canvas.id, noteText, 'user');
   await writeCanvasFile(folder, canvas);
   await saveVersionSnapshot(canvas.id, canvas.content, source);
 }

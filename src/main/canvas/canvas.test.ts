@@ -146,7 +146,7 @@ test('a canvas replaces only one of its own conversation, and only its own note'
   await create({ ...plan, conversationId: 'a', content: 'one' });
   vi.setSystemTime(new Date('2026-06-04T12:00:00Z'));
   const second = { canvasId: 'plan-2', identifier: 'plan-2', hint: expect.stringContaining('"plan-2"') };
-  expect(await create({ ...plan, conversationId: 'b', content: 'two' })).toMatchObject(second);
+  expect(await create({ ...plan, conversationId: 'b', content: 'one' })).toMatchObject(second);
   const publish = async (identifier: string) => (await call(publishCanvasTool, { identifier })).publishedPath;
   expect([await publish('plan'), await publish('plan-2')]).toEqual(['Plan.md', 'Plan 2.md']);
 
