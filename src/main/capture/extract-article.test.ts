@@ -176,3 +176,8 @@ test.each([
   expect(extractWithSelectors(html, URL)).toMatchObject(expected);
   expect(extractArticle(html, URL)).toMatchObject({ title: expect.any(String) });
 });
+
+test('a table with thousands of rows is converted within the time limit of a test', () => {
+  const rows = '<tr><td>Adults</td><td>6.50</td></tr>'.repeat(4000);
+  expect(htmlToMarkdown(`<table>${rows}</table>`).match(/\| Adults \| 6\.50 \|/g)).toHaveLength(4000);
+});

@@ -42,5 +42,14 @@ converter.addRule('card', {
     return `\n\n${linked}\n\n`;
   },
 });
+// Performance: the converter asks for the rows of a table at each cell, and its parser would search for them each time.
+converter.addRule('rows', {
+  filter(node) {
+    const table = /^T[DH]$/.test(node.nodeName) ? node.closest('table') : null;
+    if (table && !Object.hasOwn(table, 'rows'))
+      Object.defineProperty(table, 'rows', { value: Array.from(table.rows) });
+    return false;
+  },
+});
 
 export const htmlToMarkdown = (html: string): string => converter.turndown(html);

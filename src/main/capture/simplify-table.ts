@@ -2,6 +2,8 @@ import { type PageElement, rename } from './restore-parts';
 
 const HEADINGS = 'h1, h2, h3, h4, h5, h6';
 const LONGEST_SPAN = 50;
+/** So that a small page cannot become a huge one. */
+const MAX_COPIES = 5000;
 
 const withoutSpaces = (text: string) => text.replace(/\s+/g, '');
 
@@ -38,9 +40,11 @@ function replaceByLines(block: PageElement): void {
 
 /** Gives each cell that spans several columns or rows neighbours of its own: otherwise the others would move into its place. */
 function fillSpans(table: PageElement): void {
+  let free = MAX_COPIES;
   const spanOf = (cell: PageElement, name: string) => {
-    const span = Math.min(Math.max(Number(cell.getAttribute(name)) || 1, 1), LONGEST_SPAN);
+    const span = Math.min(Math.max(Number(cell.getAttribute(name)) || 1, 1), LONGEST_SPAN, free + 1);
     cell.removeAttribute(name);
+    free -= span - 1;
     return span;
   };
   for (const cell of table.querySelectorAll('[colspan]')) {
