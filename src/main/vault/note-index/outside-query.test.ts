@@ -92,7 +92,7 @@ test.each([
   ['notes_fts', 'lan OR ラーメン', 'japanese'],
   ['notes_fts', "100%-su* OR name:mother's OR C++", 'english'],
   ['notes_fts', 'any-* OR 花园', 'garden english'],
-  ['notes_fts', '#plan* OR #wi-fi', 'mixed english'],
+  ['notes_fts', '#plan* OR #wi-fi OR 5,500', 'mixed english'],
 ])('%s MATCH %j finds %j, as a parameter and as a text', async (operand, words, expected) => {
   const literal = `'${words.replaceAll("'", "''")}'`;
   const select = (value: string) => `

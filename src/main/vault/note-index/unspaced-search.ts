@@ -86,10 +86,10 @@ export function rewriteUnspacedSearch(sql: string, params: unknown[]): Search {
   };
 }
 
-/** Words such as "wi-fi", "mother's", "C++" or "#tag" would be syntax errors without quotation marks. */
+/** Words such as "wi-fi", "mother's", "C++", "#tag" or "5,500" would be syntax errors without quotation marks. */
 const quoteWords = (search: string): string =>
   search.replace(
-    /"[^"]*"|(?:#[\p{L}\p{M}\p{N}_]|[\p{L}\p{M}\p{N}_]+[-+'’./&@%#])[-+'’./&@%#\p{L}\p{M}\p{N}_]*/gu,
+    /"[^"]*"|\d+(?:,\d+)+|(?:#[\p{L}\p{M}\p{N}_]|[\p{L}\p{M}\p{N}_]+[-+'’./&@%#])[-+'’./&@%#\p{L}\p{M}\p{N}_]*/gu,
     (piece) => (piece.startsWith('"') ? piece : `"${piece}"`),
   );
 
