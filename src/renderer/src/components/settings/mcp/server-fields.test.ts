@@ -78,6 +78,16 @@ test.each([
   expect(toConfig({ ...toFields(undefined), args: text }).args).toEqual(args);
 });
 
+test('quotes around a value are read as in an .env file, but not those of a header', () => {
+  const typed = { env: `A="b c"\nB='{"x": 1}'\nC=5"\nD=""e""`, headers: 'If-Match: "1"' };
+  const config = toConfig({ ...toFields(undefined), ...typed });
+  expect(config).toMatchObject({
+    env: { A: 'b c', B: '{"x": 1}', C: '5"', D: '"e"' },
+    headers: { 'If-Match': '"1"' },
+  });
+  expect(toFields(config)).toMatchObject({ env: `A=b c\nB={"x": 1}\nC=5"\nD=""e""` });
+});
+
 const README = `"env": {
   "API_KEY": "a=b",
   "PORT": 80

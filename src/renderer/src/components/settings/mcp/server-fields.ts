@@ -19,7 +19,7 @@ export function toFields(config: McpServerConfig | undefined): ServerFields {
     transport: config?.transport ?? 'stdio',
     command: config?.command ?? '',
     args: config?.args.map(quoteArgument).join(' ') ?? '',
-    env: toLines(config?.env, '='),
+    env: toLines(config?.env, '=', quoteValue),
     url: config?.url ?? '',
     headers: toLines(config?.headers, ': '),
     enabled: config?.enabled ?? true,
@@ -70,10 +70,18 @@ function quoteArgument(argument: string): string {
   return pieces.map((piece) => (piece.startsWith("'") ? `"${piece}"` : `'${piece}'`)).join('');
 }
 
-const toLines = (map: Record<string, string> = {}, separator: string): string =>
+const toLines = (
+  map: Record<string, string> = {},
+  separator: string,
+  write = (value: string) => value,
+): string =>
   Object.entries(map)
-    .map(([name, value]) => `${name}${separator}${value}`)
+    .map(([name, value]) => `${name}${separator}${write(value)}`)
     .join('\n');
+
+/** In an `.env` file quotes around a value do not belong to it. One that has quotes of its own gets another pair. */
+const unquote = (value: string): string => value.replace(/^(["'])(.*)\1$/, '$2');
+const quoteValue = (value: string): string => (unquote(value) === value ? value : `"${value}"`);
 
 /** What stands in a field of lines, and the first line that cannot be read. */
 interface ReadLines {
@@ -94,7 +102,9 @@ function readLines(text: string, separator: string): ReadLines {
   const lines = text.split('\n').filter((line) => line.trim() !== '');
   const pairs = lines.map((line) => {
     const at = line.indexOf(separator);
-    return { line, name: line.slice(0, Math.max(at, 0)).trim(), value: line.slice(at + 1).trim() };
+    const value = line.slice(at + 1).trim();
+    const name = line.slice(0, Math.max(at, 0)).trim();
+    return { line, name, value: separator === '=' ? unquote(value) : value };
   });
   const isReadable = ({ name }: { name: string }) => /^[^\s"'{}]+$/.test(name);
   return {
