@@ -128,6 +128,12 @@ test('the agent makes no note anew that has another name or folder now, also aft
   expect(await write('Travels/2027/Rome.md', 'In August')).toMatchObject({ backedUp: true });
   expect(await write('Trips/2027/Oslo.md', 'Next year')).toMatchObject({ backedUp: false });
 
+  await write('Sums/2026.csv', '1;2'); // only of notes is known where they are
+  renameSync(file('Sums'), file('Tables'));
+  const isGone = { error: expect.stringContaining('moved the folder Sums.') };
+  expect(await write('Sums/2027.csv', '3;4')).toEqual(isGone);
+  expect(await write('Sums/2027.csv', '3;4')).toMatchObject({ backedUp: false });
+
   await write('Drafts/Rome.md', 'In May');
   renameSync(file('Drafts'), file('Texts'));
   await call('create_canvas', { identifier: 'oslo', title: 'Oslo', content: 'In July' });

@@ -536,6 +536,13 @@ export const FAILURES = {
       zh: '文件夹 {folder} 已不存在，其中的笔记现在位于 {place}，因此没有写入',
     },
   ),
+  folderGoneSinceSeen: row(
+    'somebody has deleted, renamed or moved the folder {folder}. Look for it. To make it anew, write once more',
+    {
+      en: 'The folder {folder} was deleted, renamed or moved, so nothing was written',
+      zh: '文件夹 {folder} 已被删除、重命名或移动，因此没有写入',
+    },
+  ),
   goneSinceSeen: row(
     'somebody has deleted, renamed or moved this file since you last saw it. Look for it. To make it anew, write once more',
     {

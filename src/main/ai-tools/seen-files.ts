@@ -99,15 +99,17 @@ export class SeenFiles {
 
   /**
    * Tells once for each path that its folder was renamed or moved, and where it is now: writing the file, also a new one, would
-   * make the old folder again. It is known by the notes that the agent has seen in it.
+   * make the old folder again. It is known by the files that the agent has seen in it, and its place by the notes among them.
    */
-  async findMovedFolder(path: string): Promise<{ folder: string; place: string } | undefined> {
+  async findMovedFolder(path: string): Promise<{ folder: string; place?: string } | undefined> {
     const folders = missingFolders(path);
     const isIn = (file: string, folder = '') => file.startsWith(folder + sep);
     if (folders.length === 0 || this.memory.getSeenDigest(path) === GONE) return undefined;
     const seen = [...new Map(this.memory.getSeenDigests())].filter(
       ([file, digest]) => isIn(file, folders.at(-1)) && digest !== GONE,
     );
+    if (seen.length === 0) return undefined;
+    this.memory.setSeenDigest(path, GONE);
     const notes = await Promise.all(seen.map(async ([file]) => ({ file, place: await this.follow(file) })));
     for (const folder of folders) {
       const { file = '', place } =
@@ -115,10 +117,9 @@ export class SeenFiles {
           ({ file, place }) => isIn(file, folder) && place?.endsWith(file.slice(folder.length)),
         ) ?? {};
       if (place === undefined) continue;
-      this.memory.setSeenDigest(path, GONE);
       return { folder, place: place.slice(0, folder.length - file.length) };
     }
-    return undefined;
+    return { folder: folders.at(-1) ?? '' };
   }
 
   /** Where a note is now that the agent knows, and knows there as well. */

@@ -8,8 +8,8 @@ export interface Reader {
   /** Whether the agent has seen all that stands in a file now. */
   hasSeen(path: string): Promise<boolean>;
   remember(path: string, written?: string): Promise<void>;
-  /** The folder of this path that is no longer there, and where its notes are now. Told once. */
-  findMovedFolder(path: string): Promise<{ folder: string; place: string } | undefined>;
+  /** The folder of this path that is no longer there, and where its notes are now, if that is known. Told once. */
+  findMovedFolder(path: string): Promise<{ folder: string; place?: string } | undefined>;
 }
 
 /** Throws before an agent replaces a text that it has not seen. The next call passes, because the agent knows by then. */
@@ -19,9 +19,11 @@ export async function requireSeen(path: string, reader: Reader | undefined): Pro
   throw errorOf(FAILURES.changedSinceSeen);
 }
 
-/** Throws once before an agent makes a folder again that somebody has renamed or moved. */
+/** Throws once before an agent makes a folder again that somebody has renamed, moved or deleted. */
 export async function requireFolder(path: string, reader: Reader | undefined): Promise<void> {
-  const { folder, place } = (await reader?.findMovedFolder(path)) ?? {};
-  if (folder === undefined || place === undefined) return;
-  throw errorOf(FAILURES.folderMovedSinceSeen, { folder: pathInVault(folder), place: pathInVault(place) });
+  const moved = await reader?.findMovedFolder(path);
+  if (!moved) return;
+  const folder = pathInVault(moved.folder);
+  if (moved.place === undefined) throw errorOf(FAILURES.folderGoneSinceSeen, { folder });
+  throw errorOf(FAILURES.folderMovedSinceSeen, { folder, place: pathInVault(moved.place) });
 }
