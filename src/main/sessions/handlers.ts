@@ -3,7 +3,7 @@ import type { SessionMeta } from '../../shared/types/conversations';
 import { handle } from '../ipc/handle';
 import { log } from '../logging/logger';
 import { projectService } from '../projects/project-service';
-import { conversationsAreBack } from '../snapshot/note-snapshot';
+import { bringBackOwnFiles, conversationsAreBack } from '../snapshot/note-snapshot';
 import { getVaultPath } from '../vault/current-vault';
 import { runAutoArchive } from './auto-archive';
 import {
@@ -55,10 +55,10 @@ export function registerConversationHandlers(): void {
   handle(IPC_CHANNELS.CONVERSATION_AUTO_ARCHIVE, runAutoArchive);
 
   handle(IPC_CHANNELS.FOLDER_LIST, readFolders);
-  handle(IPC_CHANNELS.FOLDER_CREATE, createFolder);
-  handle(IPC_CHANNELS.FOLDER_RENAME, renameFolder);
-  handle(IPC_CHANNELS.FOLDER_DELETE, deleteFolder);
-  handle(IPC_CHANNELS.FOLDER_REORDER, reorderFolders);
+  handle(IPC_CHANNELS.FOLDER_CREATE, onWholeList(createFolder));
+  handle(IPC_CHANNELS.FOLDER_RENAME, onWholeList(renameFolder));
+  handle(IPC_CHANNELS.FOLDER_DELETE, onWholeList(deleteFolder));
+  handle(IPC_CHANNELS.FOLDER_REORDER, onWholeList(reorderFolders));
   handle(IPC_CHANNELS.TAG_LIST, listTags);
 
   handle(IPC_CHANNELS.PROJECT_LIST, () => {
@@ -67,6 +67,14 @@ export function registerConversationHandlers(): void {
   });
   handle(IPC_CHANNELS.PROJECT_SET, (id, projectId = null) => changeMeta(id, { projectId }));
 }
+
+/** Built on an older list, which a running command has brought back from git, the new one would lack the latest folders. */
+const onWholeList =
+  <Args extends unknown[], Answer>(change: (...args: Args) => Answer | Promise<Answer>) =>
+  async (...args: Args): Promise<Answer> => {
+    await bringBackOwnFiles();
+    return change(...args);
+  };
 
 async function renameConversation(id: string, title: string): Promise<void> {
   const vaultPath = getVaultPath();

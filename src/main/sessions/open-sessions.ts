@@ -1,5 +1,5 @@
 import { FAILURES, errorOf } from '../../shared/failures';
-import { bringBackMissing } from '../snapshot/note-snapshot';
+import { bringBackOwnFiles } from '../snapshot/note-snapshot';
 import { activeChatRuns } from './active-chat-runs';
 import { sessionsDirOf } from './data-folders';
 import { MarigroveSessionManager } from './session-manager';
@@ -38,7 +38,7 @@ export async function openConversation(
   knownPath?: string,
 ): Promise<MarigroveSessionManager> {
   const find = () => findConversation(id, vaultPath, knownPath);
-  const session = (await find()) ?? ((await bringBackMissing()) ? await find() : undefined);
+  const session = (await find()) ?? ((await bringBackOwnFiles()) ? await find() : undefined);
   if (!session) throw errorOf(FAILURES.sessionGone, { id });
   return session;
 }

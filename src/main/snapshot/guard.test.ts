@@ -17,16 +17,21 @@ import { fileURLToPath } from 'node:url';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { makeVault, putFiles } from '../../../tests/support/make-vault';
+import type { DesktopWindow } from '../../platform/desktop/types';
 import { writeFileAtomic } from '../../platform/files';
+import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { appFolders } from '../app-folders';
 import { getShellSession, takeLateNotices } from '../bash/bash-session';
 import { executeBashCommand } from '../bash/execute-bash-command';
 import { killAllCommands } from '../bash/running-command';
+import { answerRequest } from '../ipc/handle';
 import { McpClient } from '../mcp/mcp-client';
 import { normalizeServerConfig } from '../mcp/mcp-config';
+import { readFolders } from '../sessions/conversation-folders';
 import { listSessionsFromJsonl } from '../sessions/conversation-list';
 import { sessionsDirOf } from '../sessions/data-folders';
 import { deleteConversation } from '../sessions/delete-conversation';
+import { registerConversationHandlers } from '../sessions/handlers';
 import { forgetConversations, openConversation } from '../sessions/open-sessions';
 import { MarigroveSessionManager } from '../sessions/session-manager';
 import { setVaultPath } from '../vault/current-vault';
@@ -210,6 +215,17 @@ test('conversations are back while the command that deleted them still runs', as
   await expect.poll(questions, { timeout: 5000 }).toEqual(ALL);
   stop.abort();
   await running;
+});
+
+test('a new folder stands beside those that a running command has taken from the list', async () => {
+  registerConversationHandlers();
+  const add = (name: string) => answerRequest({} as DesktopWindow, IPC_CHANNELS.FOLDER_CREATE, [name]);
+  await add('Trips');
+  const running = run('git checkout -q .; echo > on; sleep 1');
+  await expect.poll(() => existsSync(join(vault, 'on'))).toBe(true);
+  await add('Recipes');
+  await running;
+  expect(readFolders().map(({ name }) => name)).toEqual(['Trips', 'Recipes']);
 });
 
 test('what another computer has deleted or changed comes with a pull, and stays', async () => {

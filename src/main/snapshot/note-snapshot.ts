@@ -73,8 +73,11 @@ export const conversationsAreBack = async (): Promise<void> => {
   if (snapshot) await endsWithin(MAX_START_MS, snapshot.started);
 };
 
-/** For a conversation that is not there: a command that still runs may have deleted it. False when none does. */
-export const bringBackMissing = async (): Promise<boolean> => (await snapshot?.bringBack()) ?? false;
+/**
+ * For a conversation that is not there, and before a list is changed: a command that still runs may have taken it. False when
+ * none does.
+ */
+export const bringBackOwnFiles = async (): Promise<boolean> => (await snapshot?.bringBack()) ?? false;
 
 /**
  * Vault service: the snapshot for the commands of the agent. It lies outside the vault, where no sync service uploads it,

@@ -1,5 +1,6 @@
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { handle } from '../ipc/handle';
+import { bringBackOwnFiles } from '../snapshot/note-snapshot';
 import { getVaultPath, requireVaultPath } from '../vault/current-vault';
 import { buildSystemPrompt, getDefaultCustomization, getSectionMeta } from './build-system-prompt';
 import { loadCustomization, resetSectionCustomization, saveSectionCustomization } from './storage';
@@ -13,6 +14,7 @@ export function registerSystemPromptHandlers(): void {
     return sections.find((section) => section.id === id)?.content ?? null;
   });
   handle(IPC_CHANNELS.SYSTEM_PROMPT_SAVE_SECTION, async (id, text) => {
+    await bringBackOwnFiles(); // or the other texts would be lost that a running command has changed
     await saveSectionCustomization(requireVaultPath('Vault path not set'), id, text);
     return true;
   });
