@@ -263,25 +263,19 @@ export const changeMemory = (
   });
 
 /**
- * Archives a memory that no longer holds. It can still be recalled, but is not told in every conversation; what has taken
- * its place is pinned in its stead. Its date moves on for other computers, but not so far that it leads the list.
+ * Archives the memory with this text, which no longer holds. It can still be recalled, but is not told in every
+ * conversation; what has taken its place is pinned in its stead. Returns whether there is such a memory.
  */
-export async function replaceMemory(
-  db: MemoryDb,
-  { id, content }: Pick<MemoryEntry, 'id' | 'content'>,
-  successor: MemoryEntry,
-): Promise<void> {
-  const old = getMemoryEntry(db, id);
-  if (id === successor.id || !successor.enabled) return;
-  const archived = await changeMemory(db, id, (entry) =>
-    entry.content === content
-      ? { ...entry, state: 'archived', layer: 'semantic', updated_at: entry.updated_at + 1 }
-      : entry,
-  );
-  if (archived?.state === 'archived' && old?.layer === 'pinned') {
+export async function replaceMemory(db: MemoryDb, text: string, successor: MemoryEntry): Promise<boolean> {
+  const old = await whenUnlocked(() => findSame(db, text.trim()));
+  if (!old || old.id === successor.id || !successor.enabled) return false;
+  const updated_at = old.updated_at + 1; // later for other computers, but not so late that it leads the list
+  await changeMemory(db, old.id, (entry) => ({ ...entry, state: 'archived', layer: 'semantic', updated_at }));
+  if (old.layer === 'pinned') {
     await changeMemory(db, successor.id, (entry) => ({ ...entry, state: 'pinned', layer: 'pinned' }));
   }
   sendToMainWindow(MEMORIES_CHANGED);
+  return true;
 }
 
 export async function deleteMemoryEntryFully(db: MemoryDb, id: string): Promise<void> {

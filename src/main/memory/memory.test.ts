@@ -11,7 +11,7 @@ import { getModels, saveModels } from '../settings/config-store';
 import { readPinnedMemories } from '../system-prompt/sections/memory-pinned';
 import { getMemorySystemConfig } from './memory-settings';
 import { buildProgressiveRecall, hybridSearch } from './search/recall';
-import { readMark } from './store/memory-db';
+import { promoteMemoryToPinned, readMark } from './store/memory-db';
 import { computeContentHash } from './store/memory-entry-utils';
 
 const recall = async (query: string) =>
@@ -68,6 +68,16 @@ test('what the agent saves again counts as the newest, and has a note again', as
   expect(await remember(diet[0])).toMatchObject({ saved: false });
   expect(readPinnedMemories().user).toEqual(['- The user eats no meat', '- The user eats meat']);
   expect(memory.notes()).toContain(name);
+});
+
+test('what the agent replaces gives its place to the new text', async () => {
+  const { db } = await openMemory();
+  const { id } = await remember('Works as a teacher', 'project');
+  promoteMemoryToPinned(db, id);
+  const args = { content: 'Works as an editor', category: 'project', replaces: 'Works as a teacher' };
+  const { content } = await saveMemoryTool.execute('call', args);
+  expect(content[0]).toMatchObject({ text: expect.stringContaining('"replaced":true') });
+  expect(readPinnedMemories().memory).toEqual(['- [project] Works as an editor']);
 });
 
 test('what the system prompt tells is recalled only to correct an older memory', async () => {

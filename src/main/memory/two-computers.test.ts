@@ -285,7 +285,7 @@ test('what was replaced on one computer is told on neither', async () => {
   await on(0, async ({ db }) => {
     const item = await ask(CHANNELS.MEMORY_CREATE, memoryItem('bonn', 'Lives in Bonn'));
     const successor = getMemoryEntry(db, item.id);
-    if (successor) await replaceMemory(db, { id: 'berlin', content: 'Lives in Berlin' }, successor);
+    if (successor) await replaceMemory(db, 'Lives in Berlin', successor);
   });
   for (let round = 0; round < 2; round++) {
     sync();

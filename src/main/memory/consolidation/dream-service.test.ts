@@ -157,7 +157,7 @@ test('the extraction is told what is remembered, newest text first, and the day 
 已经记住的内容（最新的在前）：
 - Eats meat again
 - Is a vegetarian
-如果新的一项使其中某条不再成立，在该项中加上 "replaces": "该条的原文"。
+如果其中某条不再成立，在取代它的那一项中加上 "replaces": "该条的原文"；取代它的内容已经记住时，照抄那一条。
 
 抽取规则`);
 });

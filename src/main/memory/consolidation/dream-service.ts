@@ -180,8 +180,7 @@ export async function dreamExtractFromBatch(isTriggered = false): Promise<DreamR
       const modelId = getActiveEmbeddingModelId(getMemorySystemConfig());
       const saved = await upsertMemoryEntry(db, entry, modelId);
       if (saved.dedup !== 'skip') extracted += 1;
-      for (const old of entries)
-        if (replaces.includes(old.content)) await replaceMemory(db, old, saved.entry);
+      for (const text of replaces) await replaceMemory(db, text, saved.entry);
     } catch (error) {
       logger.debug('dream-extract upsert failed', error);
     }

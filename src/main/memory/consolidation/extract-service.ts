@@ -90,7 +90,7 @@ export function buildExtractPrompt(turns: readonly ExtractTurn[], known: readonl
 const describeKnown = (known: readonly string[]): string[] => [
   '已经记住的内容（最新的在前）：',
   ...known.map((text) => `- ${text}`),
-  '如果新的一项使其中某条不再成立，在该项中加上 "replaces": "该条的原文"。',
+  '如果其中某条不再成立，在取代它的那一项中加上 "replaces": "该条的原文"；取代它的内容已经记住时，照抄那一条。',
   '',
 ];
 
