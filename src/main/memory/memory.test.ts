@@ -81,7 +81,7 @@ test('what the agent replaces gives its place to the new text', async () => {
 });
 
 test('what the system prompt tells is recalled only to correct an older memory', async () => {
-  const { db } = await openMemory();
+  const memory = await openMemory();
   const told = ['Works as an editor', 'Speaks Danish'] as const;
   const ids: string[] = [];
   for (const content of ['Works as a teacher', ...told]) ids.push((await remember(content, 'project')).id);
@@ -94,10 +94,12 @@ test('what the system prompt tells is recalled only to correct an older memory',
       textScore: 1,
     }));
     const lines = told.map((content) => `- [project] ${content}`).join('\n');
-    return buildProgressiveRecall(db, hits, 1000, lines).memories.map(({ text }) => text);
+    return buildProgressiveRecall(memory.db, hits, 1000, lines).memories.map(({ text }) => text);
   };
   expect(recallOnly(0, 1)).toEqual(['Works as an editor', 'Works as a teacher']);
   expect(recallOnly(1, 2)).toEqual([]);
+  memory.db.exec("UPDATE memory_entries SET state = 'archived' WHERE content = 'Works as a teacher'");
+  expect(recallOnly(0, 1)).toEqual(['Works as a teacher']); // and is marked as outdated
 });
 
 test('another model takes effect at once, with vectors of the same length or another', async () => {

@@ -117,17 +117,15 @@ export function buildProgressiveRecall(
   return { summaries, memories };
 }
 
-/** Keeps a told memory before an older one of its category, which would otherwise pass for the newest. */
-function withoutTold<Memory extends Pick<BudgetedMemory, 'category' | 'text'>>(
-  newestFirst: readonly Memory[],
-  systemPrompt: string,
-): Memory[] {
-  const isTold = ({ category, text }: Memory) =>
+/** Keeps a told memory before an older one of its category that would otherwise pass for the newest. */
+function withoutTold(newestFirst: readonly ProgressiveMemory[], systemPrompt: string): ProgressiveMemory[] {
+  const isTold = ({ category, text }: ProgressiveMemory) =>
     [`- ${text}`, `- [${category}] ${text}`].some((line) => systemPrompt.includes(line));
-  const lastUntold = new Map(
-    newestFirst.flatMap((memory, index) => (isTold(memory) ? [] : [[memory.category, index]])),
+  const others = newestFirst.filter((memory) => !isTold(memory) && !memory.isOutdated);
+  const oldest = new Map(others.map(({ category, writtenAt }) => [category, writtenAt]));
+  return newestFirst.filter(
+    (memory) => !isTold(memory) || memory.writtenAt > (oldest.get(memory.category) ?? Infinity),
   );
-  return newestFirst.filter(({ category }, index) => index <= (lastUntold.get(category) ?? -1));
 }
 
 export const buildRecalledMemories = (db: MemoryDb, hits: readonly HybridHit[]): RecalledMemory[] =>
