@@ -70,12 +70,13 @@ function hasPaused({ state }: Agent): boolean {
   return last?.role === 'assistant' && last.stopReason === 'aborted';
 }
 
-/** The work so far ends without an answer, and must not look like work that the person has stopped. */
+/** Work that ends with the results of tools must not look as if the person had stopped it. */
 function goOn(agent: Agent, question: Question): Promise<void> {
   const { state } = agent;
-  const last = state.messages.at(-1);
-  const isAnswered = last?.role === 'assistant' && textOfMessage(last).trim() !== '';
-  if (!isAnswered) {
+  const last = state.messages.findLast(
+    (message) => message.role !== 'assistant' || textOfMessage(message).trim() !== '',
+  );
+  if (last?.role === 'toolResult') {
     const paused = { ...emptyAnswer(state.model), content: [{ type: 'text' as const, text: '(paused)' }] };
     state.messages = [...state.messages, paused];
   }
