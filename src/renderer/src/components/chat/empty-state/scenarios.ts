@@ -13,7 +13,7 @@ export interface Scenario {
 const BEGINNING = '我是一名内容创作者/博主，选择了「';
 
 const NO_SPEECH =
-  '先用 list_files 看 .marigrove/tts-providers：没有 _active.json，说明还没有配置语音服务。先说明这一点，请我到「设置 → 语音」选择一个会说我的语言的服务，中文如豆包，英文如 Fish Audio。';
+  '先用 list_files 看 .marigrove/tts-providers：没有 _active.json，说明还没有配置语音服务。先说明这一点，请我到「设置 → 语音（Voice）」选择一个会说我的语言的服务，中文如豆包，英文如 Fish Audio。';
 
 export const SCENARIOS: Scenario[] = [
   {
