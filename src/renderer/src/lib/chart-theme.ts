@@ -34,6 +34,12 @@ interface ThemeColors {
   gradientEnd: string;
 }
 
+/** For more than eight series or slices: the colours of the palette, and then paler ones. */
+export const longPalette = ({ palette, cardBg }: ChartTheme): string[] => [
+  ...palette,
+  ...palette.map((color) => mixColors(color, cardBg, 0.5)),
+];
+
 const light = (colors: ThemeColors): ChartTheme => completed(colors, false);
 const dark = (colors: ThemeColors): ChartTheme => completed(colors, true);
 

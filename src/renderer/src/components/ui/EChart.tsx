@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 
 import { errorOf, FAILURES } from '../../../../shared/failures';
 import { useChartTheme } from '../../hooks/useChartTheme';
+import { longPalette } from '../../lib/chart-theme';
 import type { ECharts } from '../../lib/echarts';
 import { useLanguage } from '../../lib/language';
 import { prefersReducedMotion } from '../../lib/prefers-reduced-motion';
@@ -28,7 +29,8 @@ export function EChart({ option, arrange, className, label }: EChartProps) {
   const place = useRef<HTMLDivElement>(null);
   const [chart, setChart] = useState<ECharts | null>(null);
   const [widthStep, setWidthStep] = useState(0);
-  const { isDark, palette } = useChartTheme();
+  const theme = useChartTheme();
+  const { isDark } = theme;
   const locale = useLanguage().toUpperCase(); // of months, days and the names of its buttons
 
   useEffect(() => {
@@ -66,11 +68,11 @@ export function EChart({ option, arrange, className, label }: EChartProps) {
   useEffect(() => {
     if (!chart || chart.isDisposed()) return; // a new one is on its way
     const arranged = arrange?.(option, chart.getWidth()) ?? option;
-    chart.setOption(withDefaults({ color: palette, ...windowStyle() }, arranged), true);
+    chart.setOption(withDefaults({ color: longPalette(theme), ...windowStyle() }, arranged), true);
     // The library silently drops series of unknown types.
     const { series } = chart.getOption();
     if (Array.isArray(series) && series.length === 0) throw errorOf(FAILURES.chartUnknownSeries);
-  }, [chart, palette, option, arrange]);
+  }, [chart, theme, option, arrange]);
 
   useEffect(() => {
     // Merged, so that what a person has zoomed or hidden stays so.

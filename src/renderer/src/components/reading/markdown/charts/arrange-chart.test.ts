@@ -69,6 +69,13 @@ test.each([
   expect(arrangeChart(option, width)).toMatchObject({ xAxis: [{ axisLabel }] });
 });
 
+test('a narrow axis of three years names the years, not their months', () => {
+  const xAxis = { type: 'time' };
+  expect(arrangeChart({ xAxis, yAxis: {}, series: [bars] }, 330)).toMatchObject({
+    xAxis: [{ splitNumber: 3 }],
+  });
+});
+
 test('where the texts of a pie have no room beside it, the legend has its numbers', () => {
   const pie = (name: string, x: string, value: number) => ({
     type: 'pie',

@@ -62,13 +62,13 @@ function widthOfNames(code: string): number {
 
 const NARROW = 480;
 /** Letters are 16 pixels high in most diagrams; made smaller than this, they could not be read. */
-const LEAST_SCALE = 0.62;
+const TURNED_BELOW = 0.62;
 
 /** The width and the height of a drawing. */
 export const sizeOf = (svg: string): number[] =>
   / viewBox="\S+ \S+ ([\d.]+) ([\d.]+)"/.exec(svg)?.slice(1).map(Number) ?? [];
 const widthOf = (svg: string): number => sizeOf(svg)[0] ?? 0;
-const isTooWide = (svg: string, width: number): boolean => width > 0 && widthOf(svg) * LEAST_SCALE > width;
+const isTooWide = (svg: string, width: number): boolean => width > 0 && widthOf(svg) * TURNED_BELOW > width;
 
 /** Whether a diagram is drawn in another way where it has less room. */
 export const dependsOnWidth = (code: string): boolean =>

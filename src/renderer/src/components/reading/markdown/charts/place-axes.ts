@@ -89,12 +89,18 @@ function widestNumber(series: Part[]): number {
 const isLongSequence = (names: unknown): boolean =>
   listOrNone(names).length > 12 && listOrNone(names).every((name) => /\d/.test(nameOfCategory(name)));
 
+const DATE_WIDTH = 110;
+
 /** A horizontal axis: all of a dozen months are named, if need be aslant. */
 function placeAcross(axis: Part, width: number): Part {
   const count = listOrNone(axis.data).length;
   const label = { ...(axis.axisLabel as Part), hideOverlap: true };
   const named = axis.name ? { nameLocation: 'middle', nameGap: 10 } : {};
-  if (!isCategory(axis) || count === 0) return { ...axis, ...named, axisLabel: label };
+  if (!isCategory(axis) || count === 0) {
+    // With more dates than have room, the library would leave out the years and name the months.
+    const splitNumber = Math.max(2, Math.round(width / DATE_WIDTH));
+    return { ...(axis.type === 'time' && { splitNumber }), ...axis, ...named, axisLabel: label };
+  }
   const each = (width - 40) / count;
   const isTight = widestOf(axis.data) + 6 > each;
   const isFew = each > LABEL_FONT_SIZE && !(isTight && isLongSequence(axis.data));
@@ -128,12 +134,13 @@ function placeUpright(axis: Part, { width, top, bottom }: Room): Part {
   return { ...axis, axisLabel: { ...axisLabel, width: enough ?? shares[1], overflow } };
 }
 
-/** The names stand around a radar, those at its sides on one line. */
+/** The names stand around a radar. Those at its sides are wrapped; above and below it there is room for one line. */
 function placeRadar(radar: Part, { width, top, bottom }: Room): Part {
   const most = Math.max(60, width * 0.22);
-  const wrap = (name: string) => wrapText(name, LABEL_FONT_SIZE, most);
   const texts = listOf(radar.indicator).map(({ name, text }) => textOr(name ?? text, ''));
-  const names = widestOf(texts.flatMap((text) => wrap(text).split('\n')));
+  const isBeside = (name: string) => name !== texts[0] && name !== texts[texts.length / 2];
+  const wrap = (name: string) => (isBeside(name) ? wrapText(name, LABEL_FONT_SIZE, most) : name);
+  const names = widestOf(texts.filter(isBeside).flatMap((text) => wrap(text).split('\n')));
   const height = CHART_HEIGHT - top - bottom;
   const radius = Math.max(40, Math.min(height / 2 - 28, width / 2 - names - 2 * GAP));
   const axisName = { formatter: wrap, ...((radar.axisName ?? radar.name) as Part) };
