@@ -51,6 +51,11 @@ test.each([
     /Adults\n\n6\.50$/,
   ],
   [
+    'lines between its blocks',
+    `<div>Adults 6.50<br>Children <b>3.00</b><div>${about}</div>Closed in May</div>`,
+    /^Adults 6\.50 {2}\nChildren \*\*3\.00\*\*\s[^]*reader\.\s+Closed in May$/,
+  ],
+  [
     'answers that a click shows',
     `<main>${about}<h3><button aria-expanded="false">Dogs?</button></h3><div hidden><p>On a leash.</p></div>
       <h3><button aria-expanded="false">Cats?</button></h3><div style="display: none">No.</div></main>`,
@@ -180,4 +185,9 @@ test.each([
 test('a table with thousands of rows is converted within the time limit of a test', () => {
   const rows = '<tr><td>Adults</td><td>6.50</td></tr>'.repeat(4000);
   expect(htmlToMarkdown(`<table>${rows}</table>`).match(/\| Adults \| 6\.50 \|/g)).toHaveLength(4000);
+});
+
+test('tables that are nested hundreds of times are read within the time limit of a test', () => {
+  const page = `<title>Deep</title><body>${'<table><tr><td>Adults 6.50 '.repeat(300)}`;
+  expect(extractArticle(page, URL).textContent.match(/Adults 6\.50/g)).toHaveLength(300);
 });

@@ -37,6 +37,9 @@ const LAZY_SOURCES = ['data-src', 'data-original', 'data-actualsrc', 'data-lazy-
 /** Some shops name a price only in the button or the list that orders something. */
 const AMOUNT = /\d[.,]\d\d(?!\d)|(?:[$€£¥₹]|CHF|EUR|USD|GBP) ?\d|\d ?(?:[€元]|CHF|EUR|USD|GBP)/;
 
+/** The extraction takes eight times as long for twice the depth. Hardly any page has more than 50 levels. */
+const MAX_DEPTH = 200;
+
 /** Menus and hints that only show on demand are shorter. */
 const LONGEST_HIDDEN_PART = 300;
 
@@ -140,7 +143,18 @@ function parsePage(html: string, url: string): Page {
   for (const line of document.querySelectorAll('pre div')) {
     if (/[^\n]$/.test(line.previousSibling?.textContent ?? '')) line.before('\n');
   }
+  limitDepth(document.body);
   return document;
+}
+
+/** Keeps the content of boxes that are nested too deeply, but not the boxes. */
+function limitDepth(body: PageElement): void {
+  const depths = new Map([[body, 0]]);
+  for (const element of body.querySelectorAll('*')) {
+    const depth = (depths.get(element.parentElement) ?? 0) + 1;
+    if (depth > MAX_DEPTH && element.matches('div, span')) element.replaceWith(...element.childNodes);
+    else depths.set(element, depth);
+  }
 }
 
 function showWhatScriptsWouldShow(document: Page): void {

@@ -32,6 +32,7 @@ const NOTICE_TEXT = /cookie|privacy|datenschutz|隐私/i;
 const ASKS_FOR_CONSENT =
   /cookie[^]*(?:accept|agree|allow|akzept|zustimm|einverstanden|接受|同意)|(?:accept|agree|zustimm|接受|同意)[^]*cookie/i;
 const PRICE = /[$€£¥₹元]|\b(?:CHF|EUR|USD|GBP)\b|\d[.,]\d\d(?!\d)/;
+const TEXT_NODE = 3;
 const LONGEST_NOTICE = 1500;
 const LONGEST_FORM = 200;
 /** A shorter text may stand on a page twice: "from 9 to 18" is true for Tuesday and for Sunday. */
@@ -50,9 +51,31 @@ export function markParts(body: PageElement): PageElement {
   for (const block of body.querySelectorAll('div')) {
     if (words(block.textContent) && !block.querySelector(BLOCKS)) rename(block, 'p');
   }
+  for (const block of [body, ...body.querySelectorAll('div, section, main, article, td')]) wrapLines(block);
   let count = 0;
   for (const element of body.querySelectorAll('*')) element.setAttribute(`${MARK}${count++}`, '');
   return body.cloneNode(true) as PageElement;
+}
+
+/** Makes paragraphs of the text that stands between blocks, because only elements have marks. */
+function wrapLines(block: PageElement): void {
+  if (!block.querySelector(BLOCKS)) return;
+  let line: PageElement[] = [];
+  const wrap = () => {
+    const [first] = line;
+    if (first && line.some((node) => node.nodeType === TEXT_NODE && words(node.textContent))) {
+      const paragraph = block.ownerDocument.createElement('p');
+      first.before(paragraph);
+      paragraph.append(...line);
+    }
+    line = [];
+  };
+  for (const node of Array.from<PageElement>(block.childNodes)) {
+    const isInLine = node.nodeType === TEXT_NODE || !(node.matches?.(BLOCKS) || node.querySelector?.(BLOCKS));
+    if (isInLine) line.push(node);
+    else wrap();
+  }
+  wrap();
 }
 
 export function rename(element: PageElement, tag: string): void {
