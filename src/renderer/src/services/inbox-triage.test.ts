@@ -103,6 +103,19 @@ test('a proposed folder that was renamed since is not made again, but one that w
   ]);
 });
 
+test('a folder that another proposal has made, and that was renamed since, is not made again', async () => {
+  const { scanAll, accept, propose } = await open();
+  const batch = scanAll();
+  for (const text of ['A', 'B', 'C']) await propose(text, analysis('Projects/Robots'));
+  await batch;
+  let undo = async () => {};
+  await accept('Inbox/a.md', (move) => (undo = move.undo));
+  await undo();
+  await accept('Inbox/b.md');
+  folders = ['Projects', 'Projects/Machines'];
+  await expect(accept('Inbox/c.md')).rejects.toThrow('"Projects/Robots" is no longer there');
+});
+
 test('what the person changed stays while proposals for other notes arrive', async () => {
   const { change, scanAll, accept, ignore, row, propose, analyse } = await open();
   const batch = scanAll();

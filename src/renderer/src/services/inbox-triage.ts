@@ -81,6 +81,8 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
   const store = createStore<InboxState>(() => ({ rows: [], folders: [], progress: null, hasFailed: false }));
   const { getState, setState } = store;
   const draftName = `inbox:${inboxPath}` as const;
+  /** Folders that have got a note: a proposal that was to make one of them needs it by then. */
+  const filled = new Set<string>();
   let isOpen = false;
   let loads = 0;
   let shownLoad = 0;
@@ -196,7 +198,8 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
    */
   async function moveNote(row: InboxRow) {
     const { path } = row.file;
-    const target = `${await findFolder(row)}/${nameOf(path)}`;
+    const folder = await findFolder(row);
+    const target = `${folder}/${nameOf(path)}`;
     const before = await readText(path);
     const reason = reasonFor(row);
     const properties = { tags: withTag(row.tags, row.typedTag).map(bareTag), ...(reason && { reason }) };
@@ -208,8 +211,10 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
     if (reason && !unwritten) change(path, { hasOurReason: true });
     const after = await readText(path);
     await window.api.moveFile(path, target);
+    filled.add(folder);
     const moveBack = async () => {
       await window.api.moveFile(target, path);
+      filled.delete(folder); // it goes when it was made for this note
       if (before === undefined || after === undefined || before === after) return;
       // When somebody else has written into the note, it keeps its new properties.
       const isOurs = bodyOf(before) === bodyOf(after) && (await readText(path)) === after;
@@ -225,7 +230,8 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
     const proposed = row.manualFolderPath
       ? undefined
       : row.suggestion?.folderSuggestions[row.selectedFolderIndex];
-    const needed = spellAsExisting(proposed?.within ?? (proposed?.isNew === false ? folder : ''), folders);
+    const isThere = proposed && (proposed.isNew === false || filled.has(folder));
+    const needed = spellAsExisting(isThere ? folder : (proposed?.within ?? ''), folders);
     if (needed && !folders.includes(needed)) throw errorOf(FAILURES.folderGone, { folder: needed });
     return folder;
   }
