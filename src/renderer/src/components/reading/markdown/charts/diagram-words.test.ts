@@ -21,8 +21,8 @@ test.each([
   ],
   ['kanban\n  Todo\n    Buy milk (2 l)\n    b[Read (a lot)]', ['Todo', 'Buy milk (2 l)', 'Read (a lot)']],
   [
-    'gantt\n  dateFormat YYYY-MM-DD HH:mm\n  Meeting: kitchen plan :a1, 2026-03-01 10:00, 1d\n  Call Bob: 9:30 :after a1, 2h',
-    ['Meeting: kitchen plan', 'Call Bob: 9:30'],
+    'gantt\n  dateFormat YYYY-MM-DD HH:mm\n  Meeting: kitchen plan :a1, 2026-03-01 10:00, 1d\n  Call Bob: 9:30 :after a1, 2h\n  Van at 8:00 :2026-03-02 08:00, 1d',
+    ['Meeting: kitchen plan', 'Call Bob: 9:30', 'Van at 8:00'],
   ],
   [
     'journey\n  section Day 1: out\n    Flight 10:30: 3: Me\n    Dinner: 5: Me, Anna',
@@ -33,8 +33,8 @@ test.each([
     ['In review', 'Done (paid)', 'ok; see #3', 'Remember: call Anna --> today'],
   ],
   [
-    'sequenceDiagram\n  participant S as Shop #1\n  A->>S: Order #1234 sent; thanks #9829;\n  A->>S: one; S->>A: two\n  loop Every #2 days\n    A->>S: three;\n  end',
-    ['Shop #1', 'Order #1234 sent; thanks ♥', 'one', 'two', '[Every #2 days]', 'three'],
+    'sequenceDiagram\n  participant S as Shop #1\n  A->>S: Open #12; pay\n  A->>S: Order #1234 sent; thanks #9829;\n  A->>S: one; S->>A: two\n  loop Every #2 days\n    A->>S: three;\n  end',
+    ['Shop #1', 'Open #12; pay', 'Order #1234 sent; thanks ♥', 'one', 'two', '[Every #2 days]', 'three'],
   ],
   ['erDiagram\n  ORDER ||--o{ ITEM : is made of', ['is made of']],
 ])('%s keeps its words', async (code, words) => {

@@ -68,7 +68,7 @@ function keepNode(line: string): string {
 const GANTT_SETTING =
   /^\s*(?:gantt|title|section|dateFormat|axisFormat|tickInterval|todayMarker|excludes|includes|week\w+|acc\w+|%%)\b/;
 /** An id, a tag, a duration, a date, or tasks to wait for. */
-const TASK_ITEM = /^\s*(?:[\p{L}\p{N}_.-]*|(?:after|until)\s[^:]*|\d[\d\s:./T-]*)\s*$/u;
+const TASK_ITEM = /^\s*(?:[\p{L}\p{N}_.-]*|(?:after|until)\s[^:]*|\d(?:[\d\s./T-]|(?<=\d):(?=\d))*)\s*$/u;
 const MOST_COLONS = 20;
 
 function keepTask(line: string): string {
