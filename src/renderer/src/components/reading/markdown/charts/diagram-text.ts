@@ -6,4 +6,7 @@ export const quote = (text: string): string => `"${text.trim().replaceAll('"', '
 
 /** Mermaid takes "#" for a comment and ";" for the end of a line. Entities such as "#35;" and a last ";" stay. */
 export const keepText = (text: string): string =>
-  text.replace(/(#(?:[3-9]\d|\d{3,}|[a-z]+);|;\s*$)|[#;]/gi, (sign, kept?: string) => kept ?? `#${sign.charCodeAt(0)};`);
+  text.replace(
+    /(#(?:[3-9]\d|\d{3,}|[a-z]+);|;\s*$)|[#;]/gi,
+    (sign, kept?: string) => kept ?? `#${sign.charCodeAt(0)};`,
+  );

@@ -1,7 +1,7 @@
 import mermaid from 'mermaid';
 import { expect, test } from 'vitest';
 
-import { keepWords, quoteLabels, withoutTheme } from './diagram-words';
+import { keepWords, quoteLabels, withoutIcons, withoutTheme } from './diagram-words';
 
 /** The words of a drawing, in any order. */
 async function draw(code: string): Promise<string[]> {
@@ -86,6 +86,13 @@ test.each([
   ['---\nconfig:\n  theme: forest\n  look: neo\n---\npie', '---\nconfig:\n  look: neo\n---\npie'],
   ['%%{init: {"flowchart": {"curve": "linear"}}}%%\ngraph TD\n  A --> B', undefined],
 ])('%s is drawn in the theme of the window', (code, drawn = code) => expect(withoutTheme(code)).toBe(drawn));
+
+test.each([
+  ['mindmap\n  Trip\n    Books\n    ::icon(fa fa-book)\n    Maps', ['Trip', 'Books', 'Maps']],
+  ['flowchart TD\n  A[fa:fa-car Drive] --> B(fab:fa-github)', ['Drive', 'github']],
+])('%s is drawn without the names of icons', async (code, words) => {
+  expect((await draw(withoutIcons(code))).toSorted()).toEqual(words.toSorted());
+});
 
 test.each([
   ['"Rent" : 980 €\n  "Savings" : 1,200 €', '"Rent" : 980\n  "Savings" : 1200'],

@@ -123,6 +123,13 @@ export const withoutTheme = (code: string): string =>
     )
     .replace(/^\s*---\n.*?\n---/s, (front) => front.replace(/^[^\S\n]+theme:.*\n/m, ''));
 
+/** Icon fonts are not installed, so that the names of icons would stand among the words. One that stands alone is named. */
+export const withoutIcons = (code: string): string =>
+  code
+    .replace(/^[^\S\n]*::icon\(.*\)[^\S\n]*$/gm, '')
+    .replace(/\bfa[a-z]?:fa-[\w-]+[^\S\n]+(?=[\p{L}\p{N}])/gu, '')
+    .replace(/\bfa[a-z]?:fa-([\w-]+)/g, '$1');
+
 /** Turns a diagram for a narrow place: one from left to right runs down, and a wide tree grows to the right. */
 export const turnDiagram = (code: string): string =>
   mendBody(code, {

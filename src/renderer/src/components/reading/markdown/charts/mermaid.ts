@@ -1,6 +1,6 @@
 import { type ChartTheme, mixColors } from '../../../../lib/chart-theme';
 import { GAP, LABEL_FONT_SIZE, widestOf } from './chart-parts';
-import { keepWords, quoteLabels, turnDiagram, withoutTheme } from './diagram-words';
+import { keepWords, quoteLabels, turnDiagram, withoutIcons, withoutTheme } from './diagram-words';
 import { ganttLook, mendGantt } from './gantt';
 
 type Theme = 'dark' | 'neutral';
@@ -45,7 +45,7 @@ export async function drawDiagram(
       const fail = () => Promise.reject(error);
       return quoted === text ? fail() : draw(quoted).catch(fail);
     });
-  const kept = keepWords(withoutTheme(code));
+  const kept = keepWords(withoutIcons(withoutTheme(code)));
   const svg = mendGantt(await drawMended(kept));
   if (!isTooWide(svg, width)) return svg;
   const turned = turnDiagram(kept);
