@@ -63,7 +63,8 @@ export async function findCanvasNote(
     const mayBeIts = async (path: string) =>
       (isPublished || ((await createdOf(path)) ?? createdAt) === createdAt) && isSaved(path);
     const free = await findFree(wanted, isPublished ? isOurs : mayBeIts);
-    const path = existsSync(free) ? free : ((await findByText(mayBeIts)) ?? free);
+    const isNew = Date.parse(createdAt) > performance.timeOrigin; // made by this version, so there is nothing to search for
+    const path = isNew || existsSync(free) ? free : ((await findByText(mayBeIts)) ?? free);
     return { ...anew, path, isEdited: existsSync(path) && !(await isSaved(path)) };
   }
   const known = (await isSaved(before))
