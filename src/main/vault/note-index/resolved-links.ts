@@ -31,21 +31,35 @@ const IS_ATTACHMENT = [...new Set(FILE_TYPES.map((type) => type.length))]
  * The links between notes: `note` is the path of the note that a click opens, or empty for a broken link. Of several notes
  * with the same name that is the one with the shortest path, unless the link names the whole path. Case does not matter.
  * Materialized, because only then SQLite makes an index of the names.
+ *
+ * The index keeps "C" of [[C# notes]] and of [[C#Part]]. So where notes are called "C#…", each of them counts as linked: a
+ * list of notes that are linked nowhere must not hold one that a link opens.
  */
 export const RESOLVED_LINKS = `CREATE TEMP VIEW resolved_links (source, target, note) AS
 WITH
   found AS MATERIALIZED (
     SELECT path, ${folded('path')} AS folded_path, ${folded('name')} AS name FROM notes),
-  inexact AS (
-    SELECT link, target, ${FILE_NAME} AS file FROM (
-      SELECT DISTINCT target AS link, ${folded('target')} AS target FROM note_links
-      WHERE NOT EXISTS (SELECT 1 FROM notes WHERE path = target))),
+  links AS MATERIALIZED (
+    SELECT link, target, substr(file, 1, length(file) - 3) AS name FROM (
+      SELECT link, target, ${FILE_NAME} AS file FROM (
+        SELECT DISTINCT target AS link, ${folded('target')} AS target FROM note_links))),
+  cut AS (
+    SELECT found.path, '/' || replace(folded_path, ' #', '#') AS place, trim(substr(value, 1, instr(value, '#') - 1)) AS name
+    FROM found, json_each(replace(json_array(folded_path), '/', '","'))
+    WHERE instr(found.path, '#') AND instr(value, '#')),
+  possible AS MATERIALIZED (
+    SELECT link, path FROM cut JOIN links ON cut.name = links.name COLLATE NOCASE
+      AND instr(lower(place), lower('/' || substr(target, 1, length(target) - 3) || '#'))),
   opened AS MATERIALIZED (
-    SELECT link, found.path AS path,
-      MIN(length(found.path) + (found.folded_path <> target COLLATE NOCASE) * 1000000)
-    FROM inexact JOIN found ON found.name = substr(file, 1, length(file) - 3) COLLATE NOCASE
-      AND substr('/' || found.folded_path, -length(target) - 1) = '/' || target COLLATE NOCASE
+    SELECT link, path, MIN(distance) FROM (
+      SELECT link, path, length(path) + (path <> link) + (folded_path <> target COLLATE NOCASE) * 1000000 AS distance
+      FROM links JOIN found ON found.name = links.name COLLATE NOCASE
+        AND substr('/' || folded_path, -length(target) - 1) = '/' || target COLLATE NOCASE
+      UNION ALL SELECT link, path, 2000000 FROM possible)
     GROUP BY link)
-SELECT source, target, coalesce(exact.path, opened.path, '') AS note
-FROM note_links LEFT JOIN notes AS exact ON exact.path = target LEFT JOIN opened ON opened.link = target
-WHERE note <> '' OR NOT (${IS_ATTACHMENT})`;
+SELECT source, target, coalesce(path, '') AS note
+FROM note_links LEFT JOIN opened ON link = target
+WHERE note <> '' OR NOT (${IS_ATTACHMENT})
+UNION ALL
+SELECT (SELECT source FROM note_links WHERE target = link), link, path
+FROM possible WHERE path NOT IN (SELECT path FROM opened)`;
