@@ -134,6 +134,19 @@ test('a request for consent that came to rest under the pointer is seen whole on
   expect(await placeOf('Allow execution')).toBeGreaterThan(540); // behind the composer
   await page.mouse.move(700, 30);
   await expect.poll(() => placeOf('Allow execution')).toBeLessThan(540);
+  await atEnd();
+
+  // A place that the person has chosen since then stays.
+  await page.mouse.move(600, 300);
+  await page.mouse.wheel({ deltaY: -250 });
+  await expect.poll(look).toMatchObject({ toEnd: 250 });
+  await page.mouse.wheel({ deltaY: 150 });
+  await expect.poll(look).toMatchObject({ toEnd: 100 });
+  await page.mouse.move(600, (await placeOf('Dangerous command')) + 5);
+  expect(await page.$$eval('.danger-card:hover', (cards) => cards.length)).toBe(1);
+  await page.mouse.move(700, 30);
+  await placeOf('Dangerous command'); // the next frame
+  expect(await look()).toMatchObject({ toEnd: 100 });
   await chat.click('Reject');
   await chat.sees('One is left.');
 });

@@ -24,7 +24,7 @@ export function keepEndInView(list: HTMLElement) {
   const follower = createChatScrollFollower({
     requestFrame: (draw) =>
       requestAnimationFrame(() => {
-        if (holdCard()) return follower.cancel();
+        if (mustWait()) return follower.cancel();
         catchUp();
         draw();
       }),
@@ -45,12 +45,18 @@ export function keepEndInView(list: HTMLElement) {
     else held = card ? { card, top } : undefined;
     return card !== null;
   };
+  /** Whether a held card has prevented the last move to the end, which then follows when the pointer leaves the card. */
+  let isBehind = false;
+  const mustWait = (): boolean => {
+    isBehind = holdCard();
+    return isBehind;
+  };
   const follow = () => {
-    if (holdCard()) follower.cancel();
+    if (mustWait()) follower.cancel();
     else follower.follow(list, { preventScrollUp: true });
   };
   const showEnd = () => {
-    if (!holdCard()) list.scrollTop = list.scrollHeight;
+    if (!mustWait()) list.scrollTop = list.scrollHeight;
   };
   const distanceFromEnd = () => list.scrollHeight - list.scrollTop - list.clientHeight;
   const isNearEnd = () => distanceFromEnd() < NEAR_BOTTOM_PX;
@@ -85,13 +91,13 @@ export function keepEndInView(list: HTMLElement) {
   on('pointerdown', handlePress);
   on('touchstart', handlePress);
   const handlePointer = () => {
-    const hasHeld = held !== undefined;
-    if (!holdCard() && hasHeld && isAutoScrolling) follow(); // the buttons of the card may be out of sight
+    if (!holdCard() && isBehind && isAutoScrolling) follow(); // the buttons of the card may be out of sight
   };
   on('pointerover', handlePointer);
   on('pointerleave', handlePointer);
   on('wheel', ({ deltaY }) => {
     held = undefined;
+    isBehind = false; // the person has chosen the place
     if (deltaY <= 0 || !isNearEnd()) pauseAutoScroll();
   });
   const onKey = ({ key, target }: KeyboardEvent) => {
