@@ -31,6 +31,8 @@ const KILL_MS = 5000;
  * sub-agent needs that for its own report.
  */
 const STOPPED_MS = 200;
+/** The next question tells the exact place, unless the program is closed before that. */
+const NOT_LOOKED_YET = '[Former texts of what it had changed or deleted are put into .marigrove/backups]';
 const UNNOTICED_MS = 10_000;
 
 interface BashExecOptions {
@@ -120,7 +122,7 @@ async function execute(options: BashExecOptions): Promise<BashExecResult> {
       outcome === 'timedOut'
         ? await endsWithin(KILL_MS, running.ended)
         : !session?.isOfSubagent && (await endsWithin(STOPPED_MS, running.notice ?? running.ended));
-    const notice = hasEnded ? await running.notice : '';
+    const notice = hasEnded ? await running.notice : running.notice && NOT_LOOKED_YET;
     if (!hasEnded && running.notice) session?.addLateNotice(running.notice);
     const stdout = paragraphs(removeCwdMarkers(output.text), shellNotice, notice);
     return result({ stdout, timedOut: outcome === 'timedOut' });

@@ -349,7 +349,7 @@ test('the next question tells where the texts lie that a stopped sub-agent had t
   const running = run('rm a.md; sleep 60', { signal: stop.signal, session });
   await expect.poll(() => existsSync(join(vault, 'a.md'))).toBe(false);
   stop.abort();
-  await running;
+  expect((await running).stdout).toMatch(/\.marigrove\/backups/); // a restart may come before that question
   expect(await takeLateNotices(vault)).toMatch(/former texts .*_a\.md"/);
   expect(await takeLateNotices(vault)).toBe('');
 });
