@@ -2,7 +2,7 @@ import { Type } from 'typebox';
 
 import { FAILURES } from '../../shared/failures';
 import { notifyMemoryAdded, notifyUserActive } from '../memory/consolidation/dream-service';
-import { replaceMemory, upsertMemoryEntry } from '../memory/memories';
+import { upsertMemoryEntry } from '../memory/memories';
 import { getActiveEmbeddingModelId, getMemorySystemConfig } from '../memory/memory-settings';
 import { withMemoryStore } from '../memory/memory-system';
 import { getMemoryEntry } from '../memory/store/memory-db';
@@ -46,11 +46,10 @@ export const saveMemoryTool = defineTool({
         '记忆分类，默认 general；偏好用 preference，项目背景用 project',
       ),
     ),
-    replaces: Type.Optional(Type.String({ description: 'Text of the memory that no longer holds' })),
   }),
   isAside: true,
   failsCall: true, // a memory that could not be stored must not look like an answer
-  async run({ content, category, replaces }) {
+  async run({ content, category }) {
     if (!content.trim()) return { error: FAILURES.emptyMemory.text };
     if (!getMemorySystemConfig().enabled) return NOT_INITIALIZED; // switched off during the run
     const given = buildSaveMemoryEntry(content, category, Date.now());
@@ -61,8 +60,7 @@ export const saveMemoryTool = defineTool({
     const isSaved = dedup !== 'skip';
     if (isSaved) notifyMemoryAdded();
     notifyUserActive();
-    const replaced = replaces && (await withMemoryStore((db) => db && replaceMemory(db, replaces, entry)));
-    const answer = { saved: isSaved, id: entry.id, dedup, embedded, ...(replaces && { replaced }) };
+    const answer = { saved: isSaved, id: entry.id, dedup, embedded };
     return entry.enabled ? answer : { ...answer, reason: 'The user has switched this memory off' };
   },
 });

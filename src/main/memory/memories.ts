@@ -64,7 +64,6 @@ import {
   estimateTokenCount,
   idForText,
   normalizeMemoryState,
-  outOfArchive,
 } from './store/memory-entry-utils';
 import { compareItem, isEmptied, memoryItemToEntry, withItem } from './store/memory-item';
 import { memoryThread } from './store/memory-thread';
@@ -195,17 +194,10 @@ export async function upsertMemoryEntry(
 }
 
 /** The newest text counts, and this one may have been untrue in between. */
-function sayAgain(db: MemoryDb, known: MemoryEntry, { source }: MemoryEntry): MemoryEntry {
-  const { enabled, state, updated_at, content_updated_at } = known;
-  const isArchived = state === 'archived';
-  if (!enabled || !(isArchived || source === 'agent')) return known; // an extraction may repeat all that it was told
-  return storeMemory(db, {
-    ...known,
-    state: outOfArchive(state),
-    updated_at: isArchived ? timeAfter(updated_at) : updated_at,
-    content_updated_at: timeAfter(content_updated_at),
-  });
-}
+const sayAgain = (db: MemoryDb, known: MemoryEntry, { source }: MemoryEntry): MemoryEntry =>
+  known.enabled && source === 'agent' // an extraction may repeat all that it was told
+    ? storeMemory(db, { ...known, content_updated_at: timeAfter(known.content_updated_at) })
+    : known;
 
 /** The memory with this text, unless a person has just written another one into its note. */
 function findSame(db: MemoryDb, content: string): MemoryEntry | null {
@@ -261,22 +253,6 @@ export const changeMemory = (
     const entry = getMemoryEntry(db, id);
     return entry && storeMemory(db, change(entry));
   });
-
-/**
- * Archives the memory with this text, which no longer holds. It can still be recalled, but is not told in every
- * conversation; what has taken its place is pinned in its stead. Returns whether there is such a memory.
- */
-export async function replaceMemory(db: MemoryDb, text: string, successor: MemoryEntry): Promise<boolean> {
-  const old = await whenUnlocked(() => findSame(db, text.trim()));
-  if (!old || old.id === successor.id || !successor.enabled) return false;
-  const updated_at = old.updated_at + 1; // later for other computers, but not so late that it leads the list
-  await changeMemory(db, old.id, (entry) => ({ ...entry, state: 'archived', layer: 'semantic', updated_at }));
-  if (old.layer === 'pinned') {
-    await changeMemory(db, successor.id, (entry) => ({ ...entry, state: 'pinned', layer: 'pinned' }));
-  }
-  sendToMainWindow(MEMORIES_CHANGED);
-  return true;
-}
 
 export async function deleteMemoryEntryFully(db: MemoryDb, id: string): Promise<void> {
   await whenUnlocked(() => deleteNow(db, id));

@@ -11,7 +11,7 @@ import { getModels, saveModels } from '../settings/config-store';
 import { readPinnedMemories } from '../system-prompt/sections/memory-pinned';
 import { getMemorySystemConfig } from './memory-settings';
 import { buildProgressiveRecall, hybridSearch } from './search/recall';
-import { promoteMemoryToPinned, readMark } from './store/memory-db';
+import { readMark } from './store/memory-db';
 import { computeContentHash } from './store/memory-entry-utils';
 
 const recall = async (query: string) =>
@@ -70,16 +70,6 @@ test('what the agent saves again counts as the newest, and has a note again', as
   expect(memory.notes()).toContain(name);
 });
 
-test('what the agent replaces gives its place to the new text', async () => {
-  const { db } = await openMemory();
-  const { id } = await remember('Works as a teacher', 'project');
-  promoteMemoryToPinned(db, id);
-  const args = { content: 'Works as an editor', category: 'project', replaces: 'Works as a teacher' };
-  const { content } = await saveMemoryTool.execute('call', args);
-  expect(content[0]).toMatchObject({ text: expect.stringContaining('"replaced":true') });
-  expect(readPinnedMemories().memory).toEqual(['- [project] Works as an editor']);
-});
-
 test('what the system prompt tells is recalled only to correct an older memory', async () => {
   const memory = await openMemory();
   const told = ['Works as an editor', 'Speaks Danish'] as const;
@@ -98,8 +88,6 @@ test('what the system prompt tells is recalled only to correct an older memory',
   };
   expect(recallOnly(0, 1)).toEqual(['Works as an editor', 'Works as a teacher']);
   expect(recallOnly(1, 2)).toEqual([]);
-  memory.db.exec("UPDATE memory_entries SET state = 'archived' WHERE content = 'Works as a teacher'");
-  expect(recallOnly(0, 1)).toEqual(['Works as a teacher']); // and is marked as outdated
 });
 
 test('another model takes effect at once, with vectors of the same length or another', async () => {

@@ -10,8 +10,8 @@ import { listNotes } from '../../platform/files';
 import { IPC_CHANNELS as CHANNELS } from '../../shared/ipc-channels';
 import { saveMemoryTool } from '../ai-tools/memory-tools';
 import { memoryPinnedSection, readPinnedMemories } from '../system-prompt/sections/memory-pinned';
-import { refreshNotes, replaceMemory } from './memories';
-import { getMemoryEntry, memoryPathOf, promoteMemoryToPinned } from './store/memory-db';
+import { refreshNotes } from './memories';
+import { memoryPathOf, promoteMemoryToPinned } from './store/memory-db';
 
 type Memory = Awaited<ReturnType<typeof openMemory>>;
 
@@ -273,23 +273,4 @@ test('what is saved again on one computer counts as the newest on both', async (
   await on(0, () => saveAll('Eats no meat'));
   sync();
   expect(await on(1, () => readPinnedMemories().user)).toEqual(['- Eats no meat', '- Eats meat']);
-});
-
-test('what was replaced on one computer is told on neither', async () => {
-  const { on, sync } = await openComputers(false);
-  await on(0, ({ db }) => promoteMemoryToPinned(db, 'berlin'));
-  await on(0, ({ db }) => refreshNotes(db, ['berlin']));
-  sync();
-  const told = () => readPinnedMemories().memory;
-  expect(await on(1, told)).toEqual(['- [general] Lives in Berlin']);
-  await on(0, async ({ db }) => {
-    const item = await ask(CHANNELS.MEMORY_CREATE, memoryItem('bonn', 'Lives in Bonn'));
-    const successor = getMemoryEntry(db, item.id);
-    if (successor) await replaceMemory(db, 'Lives in Berlin', successor);
-  });
-  for (let round = 0; round < 2; round++) {
-    sync();
-    for (const computer of [1, 0]) expect(await on(computer, told)).toEqual(['- [general] Lives in Bonn']);
-  }
-  expect(await on(1, ({ notes }) => notes())).toHaveLength(2);
 });

@@ -27,7 +27,6 @@ export interface UserContextData {
     entryId?: string;
     /** When the text was written, in epoch milliseconds. */
     writtenAt?: number;
-    isOutdated?: boolean;
     /** Set when `content` is only a part of the memory. */
     truncated?: boolean;
   }[];
@@ -121,12 +120,11 @@ function describeMemories(
   memories: NonNullable<UserContextData['recalledMemories']>,
   summaries: NonNullable<UserContextData['memorySummaries']>,
 ): string {
-  const lines = memories.map(({ entryId, score, category, writtenAt, isOutdated, content, truncated }) => {
+  const lines = memories.map(({ entryId, score, category, writtenAt, content, truncated }) => {
     const id = entryId ? `[${entryId}] ` : '';
     const hint = truncated ? '（截断，可用 memory_drill 取全文）' : '';
     const day = writtenAt ? ` | ${localDay(new Date(writtenAt))}` : '';
-    const state = isOutdated ? ' | outdated' : '';
-    return `- ${id}(${score.toFixed(2)} | ${category}${day}${state}) ${content}${hint}`;
+    return `- ${id}(${score.toFixed(2)} | ${category}${day}) ${content}${hint}`;
   });
   const parts = [`## 相关记忆索引\n${lines.join('\n')}`];
   if (summaries.length > 0) {

@@ -12,10 +12,8 @@ import { appFolders } from '../../app-folders';
 import { deleteConversation } from '../../sessions/delete-conversation';
 import { MarigroveSessionManager } from '../../sessions/session-manager';
 import { getModels, getProviders, saveModels, saveProviders } from '../../settings/config-store';
-import { readPinnedMemories } from '../../system-prompt/sections/memory-pinned';
 import { getMemorySystemConfig, setMemorySystemConfig } from '../memory-settings';
-import { buildProgressiveRecall } from '../search/recall';
-import { bumpRecall, getMemorySummaries, promoteMemoryToPinned } from '../store/memory-db';
+import { bumpRecall, getMemorySummaries } from '../store/memory-db';
 import { whenUnlocked } from '../store/when-unlocked';
 import {
   buildRemPrompt,
@@ -96,34 +94,6 @@ test('a run extracts, summarises and tidies up; a quiet day asks no model', asyn
   expect((await dreamFullRun()).extract).toEqual({ extracted: 2, skipped: false });
 });
 
-test('what no longer holds gives its place in the system prompt to what has replaced it', async () => {
-  const memory = await openDreaming();
-  const [old, now] = ['Works as a teacher', 'Works as an editor'] as const;
-  await ask(CHANNELS.MEMORY_CREATE, memoryItem('job', old, { category: 'project' }));
-  promoteMemoryToPinned(memory.db, 'job');
-  const extract = (content: string, replaces: string) => {
-    model.replyTo(EXTRACT, JSON.stringify([{ category: 'project', content, replaces }]));
-    pushExtractTurns([{ role: 'user', content: 'I have another job now.' }]);
-    return dreamFullRun();
-  };
-  await extract(now, old);
-  expect(readPinnedMemories().memory).toEqual([`- [project] ${now}`]);
-  expect(await ask(CHANNELS.MEMORY_LIST)).toHaveLength(2);
-  const hit = { entryId: 'job', score: 1, rawScore: 1, vecScore: 1, textScore: 1 };
-  expect(buildProgressiveRecall(memory.db, [hit], 1000).memories).toMatchObject([
-    { text: old, isOutdated: true },
-  ]);
-  await extract(old, now); // back again
-  await memory.reopen();
-  expect(readPinnedMemories().memory).toEqual([`- [project] ${old}`]);
-  await extract(old, old);
-  expect(readPinnedMemories().memory).toEqual([`- [project] ${old}`]);
-  // What somebody corrects counts again.
-  const replaced = (await ask(CHANNELS.MEMORY_LIST)).find(({ content }) => content === now);
-  await ask(CHANNELS.MEMORY_UPDATE, replaced?.id ?? '', { content: 'Likes tea', category: 'preference' });
-  expect(readPinnedMemories().user).toEqual(['- Likes tea']);
-});
-
 test('what is said while memory is switched off is never extracted', async () => {
   await openDreaming();
   const config = getMemorySystemConfig();
@@ -157,7 +127,6 @@ test('the extraction is told what is remembered, newest text first, and the day 
 已经记住的内容（最新的在前）：
 - Eats meat again
 - Is a vegetarian
-如果其中某条不再成立，在取代它的那一项中加上 "replaces": "该条的原文"；取代它的内容已经记住时，照抄那一条。
 
 抽取规则`);
 });

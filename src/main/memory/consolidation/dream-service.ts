@@ -10,7 +10,7 @@ import { askOnce } from '../../model/ask-once';
 import { chooseChatModel } from '../../model/choose-model';
 import { resolveDreamChatModel } from '../../model/model-access';
 import { askForWindowLanguage } from '../../settings/window-language';
-import { refreshNotes, replaceMemory, upsertMemoryEntry } from '../memories';
+import { refreshNotes, upsertMemoryEntry } from '../memories';
 import { getActiveEmbeddingModelId, getMemorySystemConfig } from '../memory-settings';
 import { getMemoryFsContext } from '../notes/memory-notes';
 import {
@@ -166,9 +166,7 @@ export async function dreamExtractFromBatch(isTriggered = false): Promise<DreamR
 
   const now = Date.now();
   let extracted = 0;
-  for (const { category, content, replaces = [] } of parseExtractEntries(answer, {
-    maxEntries: maxEntriesPerRun,
-  })) {
+  for (const { category, content } of parseExtractEntries(answer, { maxEntries: maxEntriesPerRun })) {
     if (isForgotten()) break;
     if (stopping.signal.aborted) {
       end(turns); // the vault is being closed; what has been saved is not extracted again
@@ -178,9 +176,8 @@ export async function dreamExtractFromBatch(isTriggered = false): Promise<DreamR
     try {
       const entry = { ...buildSaveMemoryEntry(content, category, now), source: 'dream-extract' };
       const modelId = getActiveEmbeddingModelId(getMemorySystemConfig());
-      const saved = await upsertMemoryEntry(db, entry, modelId);
-      if (saved.dedup !== 'skip') extracted += 1;
-      for (const text of replaces) await replaceMemory(db, text, saved.entry);
+      const { dedup } = await upsertMemoryEntry(db, entry, modelId);
+      if (dedup !== 'skip') extracted += 1;
     } catch (error) {
       logger.debug('dream-extract upsert failed', error);
     }

@@ -1,6 +1,6 @@
 import { startOf } from '../../../shared/cut-text';
 import { findJson } from '../../../shared/json-in-answer';
-import { isRecord, textList, textOr, tryTo } from '../../../shared/values';
+import { isRecord, textOr, tryTo } from '../../../shared/values';
 import { localDay, weekdayOf } from '../../local-day';
 import { MEMORY_CATEGORIES } from '../store/memory-entry-utils';
 
@@ -17,8 +17,6 @@ export interface ExtractTurn {
 export interface ExtractedMemory {
   category: string;
   content: string;
-  /** Texts of known memories that no longer hold, because this one has taken their place. */
-  replaces?: string[];
 }
 
 export const VALID_EXTRACT_CATEGORIES: readonly string[] = MEMORY_CATEGORIES;
@@ -45,7 +43,7 @@ const RULES = `抽取规则：
 - 用户的偏好、工作习惯、人格特征、对助手行为的期望
 - 项目背景、技术决策、部署信息、关键约束
 - 用户对风格/语气/工作流的纠正
-- 已经记住的内容中有变化的部分（写出现在的情况和变化的日期）
+- 已经记住的内容中有变化的部分（写出现在的情况）
 
 不要记录（负面禁止）：
 - 临时任务细节、一次性问答
@@ -82,17 +80,10 @@ export function buildExtractPrompt(turns: readonly ExtractTurn[], known: readonl
     '对话：',
     ...dialogue,
     '',
-    ...(known.length > 0 ? describeKnown(known) : []),
+    ...(known.length > 0 ? ['已经记住的内容（最新的在前）：', ...known.map((text) => `- ${text}`), ''] : []),
     RULES,
   ].join('\n');
 }
-
-const describeKnown = (known: readonly string[]): string[] => [
-  '已经记住的内容（最新的在前）：',
-  ...known.map((text) => `- ${text}`),
-  '如果其中某条不再成立，在取代它的那一项中加上 "replaces": "该条的原文"；取代它的内容已经记住时，照抄那一条。',
-  '',
-];
 
 const describeDay = (time: Date): string => `${localDay(time)}, ${weekdayOf(time)}`;
 
@@ -103,10 +94,9 @@ export function parseExtractEntries(
 ): ExtractedMemory[] {
   return parseJsonArray(answer)
     .filter(isRecord)
-    .map(({ category, content, replaces }) => ({
+    .map(({ category, content }) => ({
       category: textOr(category, ''),
       content: textOr(content, '').trim(),
-      ...(replaces !== undefined && { replaces: textList([replaces].flat()) }),
     }))
     .filter(({ category, content }) => content !== '' && VALID_EXTRACT_CATEGORIES.includes(category))
     .slice(0, Math.max(0, maxEntries));

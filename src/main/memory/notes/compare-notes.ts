@@ -1,7 +1,7 @@
 import { timeAfter } from '../../../shared/time-after';
 import type { MemoryEntry } from '../../../shared/types/memory';
 import { RECALL_GAIN } from '../store/memory-db';
-import { computeContentHash, outOfArchive, withText } from '../store/memory-entry-utils';
+import { computeContentHash, withText } from '../store/memory-entry-utils';
 import { asInNote } from './memory-files';
 
 /**
@@ -56,7 +56,6 @@ export function withNote(
   const isPinned = !isEdited && newer.state !== 'archived' && [row, note].some(isPromoted);
   return {
     ...newer,
-    ...(isEdited && row.state === 'archived' && { state: outOfArchive(newer.state) }),
     ...(isPinned && { state: 'pinned', layer: 'pinned' }),
     content,
     summary,

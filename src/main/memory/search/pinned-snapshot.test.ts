@@ -28,10 +28,14 @@ test('the system prompt lists each memory once, and all preferences together', (
   const entries = [
     entry('a', { category: 'preference', layer: 'semantic' }),
     entry('b', { category: 'preference' }),
-    entry('c'),
-    entry('d', { category: 'preference', layer: 'semantic' }),
+    entry('c\n§\nc'),
+    entry('d'),
+    entry('e', { category: 'preference', layer: 'semantic' }),
   ];
-  expect(listPinnedLines(entries)).toEqual({ memory: ['- [general] c'], user: ['- a', '- b', '- d'] });
+  expect(listPinnedLines(entries)).toEqual({
+    memory: ['- [general] c\nc', '- [general] d'],
+    user: ['- a', '- b', '- e'],
+  });
   // Pinned ones have room of their own.
   expect(listPinnedLines(entries, { userLimit: 3 }).user).toEqual(['- a', '- b']);
 });

@@ -45,9 +45,11 @@ export const formatPinnedSnapshot = (
  * alone: in two lists, nobody could tell which of two contradicting ones is newer.
  */
 export function listPinnedLines(
-  entries: readonly MemoryEntry[],
+  given: readonly MemoryEntry[],
   limits: { memoryLimit?: number; userLimit?: number } = {},
 ): { memory: string[]; user: string[] } {
+  // A separator within a text would cut it into two.
+  const entries = given.map((entry) => ({ ...entry, content: entry.content.replaceAll(SECTION_SEP, '\n') }));
   const isPinned = ({ layer }: MemoryEntry) => layer === 'pinned';
   const [pinned, others] = [entries.filter(isPinned), entries.filter((entry) => !isPinned(entry))];
   const { memory, user } = formatPinnedSnapshot(

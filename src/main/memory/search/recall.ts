@@ -8,7 +8,6 @@ import {
   type MemoryDb,
   type MemorySummary,
 } from '../store/memory-db';
-import { isPastPlan } from '../store/memory-entry-utils';
 import { resolveEmbeddingProvider } from './embedding-service';
 import { selectWithinBudget, type BudgetedMemory } from './memory-budget';
 import { embedQuery, updateIndex } from './memory-index';
@@ -76,22 +75,20 @@ async function noticeSlowness<Vector>(modelId: string, request: Promise<Vector>)
 
 interface ProgressiveMemory extends BudgetedMemory {
   writtenAt: number;
-  /** A newer memory has taken its place, which the question may not find. */
-  isOutdated?: boolean;
 }
 
 /**
  * Selects the memories for a chat within the token budget, newest text first, with the summaries of their categories.
- * `systemPrompt` may tell some of them already.
+ * `told` is the text that the model gets anyway: no memory in it is repeated.
  */
 export function buildProgressiveRecall(
   db: MemoryDb,
   hits: readonly HybridHit[],
   budget: number,
-  systemPrompt = '',
+  told = '',
 ): { summaries: MemorySummary[]; memories: ProgressiveMemory[] } {
   const found = readHits(db, hits);
-  const entries = new Map(found.map(({ entry }) => [entry.id, entry]));
+  const writtenAt = new Map(found.map(({ entry }) => [entry.id, entry.content_updated_at]));
   const items = found.map(({ entry, score }) => ({
     entryId: entry.id,
     category: entry.category,
@@ -100,31 +97,27 @@ export function buildProgressiveRecall(
     summary: entry.summary,
   }));
   const recalled = selectWithinBudget(items, budget)
-    .map((memory) => {
-      const { content_updated_at: writtenAt = 0, state } = entries.get(memory.entryId) ?? {};
-      return { ...memory, writtenAt, ...(state === 'archived' && { isOutdated: true }) };
-    })
+    .map((memory) => ({ ...memory, writtenAt: writtenAt.get(memory.entryId) ?? 0 }))
     .toSorted((a, b) => b.writtenAt - a.writtenAt);
-  const memories = withoutTold(recalled, systemPrompt);
+  const memories = withoutTold(recalled, told);
   if (memories.length === 0) return { summaries: [], memories };
   /** Of each category, when its newest text was written, which an older summary may contradict. */
   const newest = new Map(memories.toReversed().map(({ category, writtenAt }) => [category, writtenAt]));
   const summaries = getMemorySummaries(db).filter(
-    ({ category, summary, updatedAt }) =>
-      updatedAt >= (newest.get(category) ?? Infinity) &&
-      !isPastPlan({ category, content: summary }, Date.now()),
+    ({ category, updatedAt }) => updatedAt >= (newest.get(category) ?? Infinity),
   );
   return { summaries, memories };
 }
 
-/** Keeps a told memory before an older one of its category that would otherwise pass for the newest. */
-function withoutTold(newestFirst: readonly ProgressiveMemory[], systemPrompt: string): ProgressiveMemory[] {
+/** Keeps a told memory before an older one of its category, which would otherwise pass for the newest. */
+function withoutTold(newestFirst: readonly ProgressiveMemory[], told: string): ProgressiveMemory[] {
+  const lines = new Set(told.split('\n'));
   const isTold = ({ category, text }: ProgressiveMemory) =>
-    [`- ${text}`, `- [${category}] ${text}`].some((line) => systemPrompt.includes(line));
-  const others = newestFirst.filter((memory) => !isTold(memory) && !memory.isOutdated);
-  const oldest = new Map(others.map(({ category, writtenAt }) => [category, writtenAt]));
+    lines.has(`- ${text}`) || lines.has(`- [${category}] ${text}`);
   return newestFirst.filter(
-    (memory) => !isTold(memory) || memory.writtenAt > (oldest.get(memory.category) ?? Infinity),
+    (memory, index) =>
+      !isTold(memory) ||
+      newestFirst.slice(index).some((older) => older.category === memory.category && !isTold(older)),
   );
 }
 

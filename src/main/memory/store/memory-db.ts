@@ -362,8 +362,7 @@ export function listPromptMemories(db: MemoryDb): MemoryEntry[] {
   const select = (condition: string) =>
     db
       .prepare<[], Row>(
-        `SELECT * FROM memory_entries
-         WHERE enabled = 1 AND state <> 'archived' AND ${HAS_TEXT} AND ${condition}
+        `SELECT * FROM memory_entries WHERE enabled = 1 AND ${HAS_TEXT} AND ${condition}
          ORDER BY ${NEWEST_TEXT} LIMIT ${MAX_PROMPT_MEMORIES}`,
       )
       .all();

@@ -27,7 +27,7 @@ import {
   type MemoryDb,
   type RemEntry,
 } from './memory-db';
-import { groupByCategory, isPastPlan } from './memory-entry-utils';
+import { groupByCategory } from './memory-entry-utils';
 import { compareItem, entryToMemoryItem } from './memory-item';
 import { createVectorTables, ftsUpsert, insertVector } from './vector-store';
 
@@ -71,8 +71,7 @@ const tasks = {
         `SELECT id, category, content FROM memory_entries
          WHERE enabled = 1 AND state <> 'archived' AND ${HAS_TEXT} ORDER BY ${NEWEST_TEXT}`,
       )
-      .all()
-      .filter((entry) => !isPastPlan(entry, Date.now()));
+      .all();
     const known = isOnlyNew ? findSummarised(db, groupByCategory(rows)) : [];
     let left = tokens;
     return rows.filter(({ category, content }) => {
