@@ -93,6 +93,12 @@ test.each([
   ['notes_fts', "100%-su* OR name:mother's OR C++", 'english'],
   ['notes_fts', 'any-* OR 花园', 'garden english'],
   ['notes_fts', '#plan* OR #wi-fi OR 5,500', 'mixed english'],
+  ['notes_fts', 'plan, any? OR $1,250.50 OR Total: 3', 'english'],
+  [
+    'notes_fts',
+    '(1.250,50 OR 100%) AND "a" + plan AND NEAR(plan without, 3) AND {name content} : sure',
+    'english',
+  ],
 ])('%s MATCH %j finds %j, as a parameter and as a text', async (operand, words, expected) => {
   const literal = `'${words.replaceAll("'", "''")}'`;
   const select = (value: string) => `

@@ -86,12 +86,19 @@ export function rewriteUnspacedSearch(sql: string, params: unknown[]): Search {
   };
 }
 
-/** Words such as "wi-fi", "mother's", "C++", "#tag" or "5,500" would be syntax errors without quotation marks. */
+/** The query syntax of FTS5, and words that it knows as such. */
+const SYNTAX = [
+  '"[^"]*"',
+  String.raw`\bNEAR\s*\([^()]*\)`,
+  String.raw`(?:-\s*)?\b(?:path|name|content)\s*:`,
+  String.raw`[-+:](?=[\s"{]|$)`,
+  String.raw`[\w\u0080-\uffff]+(?=[\s"()*{}]|$)`,
+].join('|');
+const WORDS = new RegExp(String.raw`(${SYNTAX})|[^\s"()*{}^]+`, 'gi');
+
+/** Anything else, such as "wi-fi", "mother's", "C++", "#tag", "1,250.50" or "who?", would be a syntax error without quotation marks. */
 const quoteWords = (search: string): string =>
-  search.replace(
-    /"[^"]*"|\d+(?:,\d+)+|(?:#[\p{L}\p{M}\p{N}_]|[\p{L}\p{M}\p{N}_]+[-+'’./&@%#])[-+'’./&@%#\p{L}\p{M}\p{N}_]*/gu,
-    (piece) => (piece.startsWith('"') ? piece : `"${piece}"`),
-  );
+  search.replace(WORDS, (piece, syntax?: string) => (syntax ? piece : `"${piece}"`));
 
 /**
  * Replaces SQLite's `rank`, of which the lowest is the best: the notes with a word in their name come first, then those
