@@ -94,7 +94,8 @@ const SYNTAX = [
   String.raw`[-+:](?=[\s"{]|$)`,
   String.raw`[\w\u0080-\uffff]+(?=[\s"()*{}]|$)`,
 ].join('|');
-const WORDS = new RegExp(String.raw`(${SYNTAX})|[^\s"()*{}^]+`, 'gi');
+/** Not "-milk", "%milk%" and "|", which would mean something else: an error tells so. */
+const WORDS = new RegExp(String.raw`(${SYNTAX})|[^-%|\s"()*{}^][^\s"()*{}^]*`, 'gi');
 
 /** Anything else, such as "wi-fi", "mother's", "C++", "#tag", "1,250.50" or "who?", would be a syntax error without quotation marks. */
 const quoteWords = (search: string): string =>
