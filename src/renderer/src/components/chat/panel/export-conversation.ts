@@ -8,6 +8,7 @@ import type { ChatMessage, MessagePart, ToolCallPart } from '../../../../../shar
 import { readConversation } from '../../../hooks/chat/switch-conversation';
 import { getLanguage } from '../../../lib/language';
 import { parseMaybeDoubleEncodedObject, shownText } from '../../../lib/read-result';
+import { findFencedLines } from '../../reading/markdown/code-in-text';
 import { parseAskUserAnswer, parseAskUserArgs } from '../cards/question/read-question';
 
 const HEADING: Record<ChatMessage['role'], string> = {
@@ -76,7 +77,7 @@ function toParagraph(part: MessagePart): string[] {
 function toLines(part: MessagePart): string | string[] {
   switch (part.type) {
     case 'text':
-      return part.text;
+      return closeCodeBlock(part.text);
     case 'reasoning':
       return part.text.replace(/^/gm, '> ');
     case 'image':
@@ -86,6 +87,15 @@ function toLines(part: MessagePart): string | string[] {
     default:
       return [];
   }
+}
+
+/** A stopped answer may end within a code block, which would take in all the messages below it. */
+function closeCodeBlock(text: string): string {
+  const lines = text.split('\n');
+  const isCode = findFencedLines();
+  const firstAt = lines.map(isCode).lastIndexOf(false) + 1;
+  const [, fence] = /^ {0,3}(`{3,}|~{3,})/.exec(lines[firstAt] ?? '') ?? []; // one in a list or a quote ends with that
+  return fence && isCode('') ? `${text}\n${fence}` : text;
 }
 
 /** What a person has seen or said in a call; other results are for the model. */

@@ -56,7 +56,7 @@ test('a conversation is exported with what was said and shown, and which tools w
       createdAt,
       parts: [{ ...picture, result: '{"filePath":"/images/bee.png"}' }],
     },
-    { id: '5', role: 'assistant' as const, createdAt, parts: [text('Look:\n![](bee.png)')] },
+    { id: '5', role: 'assistant' as const, createdAt, parts: [text('Look:\n![](bee.png)\n```js\nstopp')] },
   ];
   expect(toMarkdown({ id: 'a', title: 'Tea', createdAt, updatedAt: 0, messages })).toBe(`# Tea
 
@@ -95,6 +95,9 @@ Done
 
 Look:
 ![](</images/bee.png>)
+\`\`\`js
+stopp
+\`\`\`
 `);
 });
 
