@@ -48,6 +48,11 @@ describe('in a chart 600 pixels wide', () => {
       { ...axes, visualMap: { top: 0, min: 0, max: 9 }, series: [{ type: 'heatmap', data: [[0, 0, 1]] }] },
       { visualMap: { bottom: 0, orient: 'horizontal' }, grid: { bottom: 36 } },
     ],
+    [
+      'a slider beside the bars has room',
+      { ...axes, dataZoom: [{ type: 'slider', orient: 'vertical', right: 0 }], series: [bars] },
+      { grid: { right: 48 } },
+    ],
   ])('%s', (_, option, arranged) => expect(arrangeChart(option, 600)).toMatchObject(arranged));
 
   test.each([

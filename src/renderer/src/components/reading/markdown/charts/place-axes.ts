@@ -24,10 +24,13 @@ export function placeSystems(chart: Part, series: Part[], room: Room): Part {
   const xAxes = listOf(chart.xAxis);
   const yAxes = listOf(chart.yAxis);
   if (xAxes.length > 0 && yAxes.length > 0) {
+    const hasSliderBeside = listOf(chart.dataZoom).some(
+      ({ type, orient, show }) => type !== 'inside' && orient === 'vertical' && show !== false,
+    );
     parts.grid = {
       ...without(listOf(chart.grid)[0] ?? {}, [...PLACE, 'containLabel']),
       left: 0,
-      right: 16,
+      right: hasSliderBeside ? 48 : 16,
       top: top + (yAxes.some(({ name }) => name) ? 0 : 12),
       bottom,
       outerBoundsMode: 'same',
