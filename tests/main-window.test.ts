@@ -72,6 +72,18 @@ test('a click right after a change of theme reaches its button', async () => {
   await expect.poll(header).toBe('Notes');
 });
 
+test('in a narrow window a note takes the place of the lists, until one goes back to them', async () => {
+  const { page } = app;
+  await page.setViewport({ width: 560, height: 900 });
+  await page.goto('http://app.localhost/?view=notes');
+  const widthOf = (panel: string) => page.$eval(panel, (one) => one.clientWidth);
+  await page.locator('[role=option]').click();
+  await expect.poll(() => widthOf('#notes-list')).toBe(0);
+  expect(await widthOf('#notes-preview')).toBeGreaterThan(480);
+  await page.locator('aria/Back to the list').click();
+  await expect.poll(() => widthOf('#notes-list')).toBeGreaterThan(200);
+});
+
 test('in a magnified window the buttons of a tall dialog stay in reach', async () => {
   const { page } = app;
   await page.setViewport({ width: 1366, height: 700 });
