@@ -43,7 +43,7 @@ test.each([
   ['DELETE FROM notes', 'Only SELECT queries are allowed'],
   ['SELECT 1; DELETE FROM notes', /more than one statement/],
   ["SELECT load_extension('x')", /not authorized/],
-  ["SELECT path FROM notes_fts WHERE notes_fts MATCH 'plan -sure'", /syntax error near "-"/],
+  ["SELECT path FROM notes_fts WHERE notes_fts MATCH 'plan -sure'", /no such column: sure/],
   [`SELECT * FROM (${COUNT_FOREVER}) LIMIT 9000000`, /answer is too long/],
 ])('%j gives %s', async (sql, expected) => {
   const answer = indexer.query(sql);
