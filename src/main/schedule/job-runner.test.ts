@@ -4,9 +4,10 @@ import { makeVault } from '../../../tests/support/make-vault';
 import { startModelEndpoint } from '../../../tests/support/model-endpoint';
 import { modelSettings } from '../../../tests/support/model-settings';
 import type { DesktopWindow } from '../../platform/desktop/types';
+import { pause } from '../../shared/pause';
 import type { ScheduleJob } from '../../shared/types/schedule';
 import { setMainWindow } from '../ipc/main-window';
-import { activeChatRuns } from '../sessions/active-chat-runs';
+import { activeChatRuns, runInSession } from '../sessions/active-chat-runs';
 import { listSessionsFromJsonl } from '../sessions/conversation-list';
 import { saveModels, saveProviders } from '../settings/config-store';
 import { setVaultPath } from '../vault/current-vault';
@@ -115,9 +116,18 @@ test('a run that takes too long is stopped and counts as failed', async () => {
   await expect.poll(() => model.openRequests).toBe(0);
 });
 
-test('a run that is cancelled before there was a network leaves no conversation', async () => {
+test.each([
+  ['leaves no conversation', false, 0],
+  ['keeps its conversation when somebody has asked something there', true, 1],
+])('a run that is cancelled before there was a network %s', async (_, isAsked, conversations) => {
   await model.close();
   const cancelling = new AbortController();
-  await run({}, cancelling.signal, (isOnHold) => isOnHold && cancelling.abort());
-  expect(await listSessionsFromJsonl()).toEqual([]);
+  const cancel = async () => {
+    const [conversation] = await listSessionsFromJsonl();
+    if (!conversation) return; // the tools are still starting
+    if (isAsked) void runInSession(conversation.id, () => pause(100));
+    cancelling.abort();
+  };
+  await run({}, cancelling.signal, (isOnHold) => void (isOnHold && cancel()));
+  expect(await listSessionsFromJsonl()).toHaveLength(conversations);
 });

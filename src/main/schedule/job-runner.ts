@@ -8,6 +8,7 @@ import { whenMcpServersStarted } from '../mcp/mcp-system';
 import { memoryReady } from '../memory/memory-system';
 import { chooseChatModel } from '../model/choose-model';
 import { summariseFailure } from '../model/error-classification';
+import { activeChatRuns } from '../sessions/active-chat-runs';
 import { deleteConversation } from '../sessions/delete-conversation';
 import { createConversation } from '../sessions/session-system';
 import { whenNotesIndexed } from '../vault/open-index';
@@ -79,6 +80,8 @@ async function answer(job: ScheduleJob, signal: AbortSignal, onHold: (isOnHold: 
     },
     signal,
   });
-  if (isOnHold && signal.aborted) await deleteConversation(session.getSessionId()); // it holds the prompt alone
+  const sessionId = session.getSessionId();
+  const isAsked = activeChatRuns.isActive(sessionId) || activeChatRuns.hasQueuedMessage(sessionId);
+  if (isOnHold && signal.aborted && !isAsked) await deleteConversation(sessionId); // it holds the prompt alone
   return outcome;
 }
