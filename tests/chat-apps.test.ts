@@ -215,3 +215,44 @@ test('a question from the phone outlasts a "Stop" at the desk, waits for no goal
   telegram.say('Tell me when it is written');
   await expect.poll(() => telegram.texts().slice(4)).toEqual(['I begin.', 'The end.']);
 });
+
+test('a chat is told how its goal has ended, though the desk asks in between or the program ends', async () => {
+  const { app, model, telegram } = await prepare();
+  await app.api('channelsSaveConfig', 'telegram', {
+    platform: 'telegram',
+    enabled: true,
+    credentials: { botToken: telegram.token },
+    options: { allowedChatIds: ['7'] },
+  });
+  await app.api('channelsStart', 'telegram');
+  const chapters: ((text: string) => void)[] = [];
+  model.replyTo(/^【目标续跑】/, () => new Promise<string>((write) => chapters.push(write)));
+  model.replyTo(/^你是 Marigrove AI 的目标达成判断器/, ({ question }) => {
+    const verdict = /A novel[^]*The end\./.test(question) ? 'done' : 'continue';
+    return JSON.stringify({ verdict, reason: 'It has an end.' });
+  });
+  const begin = async (description: string) => {
+    model.reply({ toolCalls: [{ name: 'create_goal', args: { description } }] }, `I begin: ${description}`);
+    telegram.say(description);
+    await expect.poll(() => telegram.texts().at(-1)).toBe(`I begin: ${description}`);
+  };
+
+  await begin('A novel');
+  await expect.poll(() => chapters).toHaveLength(1);
+  const id = (await app.api('conversationList')).find(({ channelInfo }) => channelInfo)?.id ?? '';
+  model.reply('Sunny.');
+  const messages = [{ role: 'user' as const, content: 'How is the weather?' }];
+  const config = { providerId: 'played', modelId: 'played-large' };
+  const asked = app.api('aiStreamChat', { sessionId: id, messages, config });
+  await app.api('goalGet', id); // the question has arrived before this one
+  chapters[0]?.('Chapter one.');
+  await expect.poll(() => chapters).toHaveLength(2);
+  chapters[1]?.('The end.');
+  await asked;
+  await expect.poll(() => telegram.texts().slice(1)).toEqual(['✅ A novel\n\nIt has an end.']);
+
+  await begin('A poem');
+  await expect.poll(() => chapters).toHaveLength(3);
+  await app.restart();
+  await expect.poll(() => telegram.texts().at(-1)).toMatch(/^⚠️ The answer was interrupted/);
+});

@@ -19,14 +19,14 @@ export interface AIResponder {
   /** Id of the queue in which the message waits for its answer. By default, each chat has one queue. */
   findConversation?(input: ResponderInput): Promise<string | undefined>;
   /**
-   * Waits for `onBegun` before the work that must not be done a second time. After the answer it may go on with a goal, and
-   * calls `onGoalOver` with its last words.
+   * Waits for `onBegun` before the work that must not be done a second time. After the answer it may go on with a goal:
+   * `onGoalPursued` gets what the chat is to be told at its end, which may be nothing.
    */
   respond(
     input: ResponderInput,
     onDelta: (delta: string) => void,
     onBegun?: () => Promise<void>,
-    onGoalOver?: (text: string) => Promise<void>,
+    onGoalPursued?: (end: Promise<string>) => void,
   ): Promise<string>;
 }
 
@@ -145,16 +145,21 @@ export class AIBridge {
       const responder = this.options.responderFactory();
       const sessionId = await responder.findConversation?.(input);
       const queue = sessionId ?? [platform, chatId, threadId].join(':');
-      const onGoalOver = async (text: string) => {
+      const onGoalPursued = (end: Promise<string>) => {
         const { settle = (_message, send) => send() } = this.options;
         const again = { ...m }; // or this text would replace the answer, which may still wait to be sent
-        await settle(again, (keep) => this.answerInTurn(queue, () => this.deliver(again, text, keep)));
+        const tell = async (keep?: KeepAnswer) => {
+          await keep?.(INTERRUPTED); // what the chat is told after a crash
+          const text = await end;
+          if (text.trim()) await this.answerInTurn(queue, () => this.deliver(again, text, keep));
+        };
+        quietly(settle(again, tell));
       };
       return await this.answerInTurn(queue, async () => {
         if (!this.admits(m)) return false;
         const onBegun = async () => keepAnswer?.(INTERRUPTED); // what the chat is told after a crash
         const respond: Respond = (onDelta) =>
-          responder.respond({ ...input, sessionId }, onDelta, onBegun, onGoalOver);
+          responder.respond({ ...input, sessionId }, onDelta, onBegun, onGoalPursued);
         if (this.options.replyMode === 'stream') return this.streamReply(m, respond, stopTyping);
         const reply = await respond(() => {});
         stopTyping();
@@ -250,7 +255,7 @@ export const keyboardFromChoices = (choices: string[]): InlineKeyboard => ({
   inline_keyboard: choices.map((text, index) => [{ text, callback_data: `mg:c:${index}` }]),
 });
 
-/** Ignores failures of reactions and typing indicators, because the reply does not depend on them. */
+/** Ignores failures on which the reply does not depend, such as those of reactions and typing indicators. */
 function quietly(work: Promise<unknown> | undefined): void {
   work?.catch(() => {});
 }

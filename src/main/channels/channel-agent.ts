@@ -1,3 +1,5 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
+
 import { FAILURES, errorOf, isFailure } from '../../shared/failures';
 import type { ChannelPlatform } from '../../shared/types/im-channels';
 import type { ModelConfig } from '../../shared/types/settings';
@@ -7,6 +9,7 @@ import { answerUnattended, whyUnfinished } from '../ai/answer-unattended';
 import { isPursuingGoal } from '../goal/goal-runtime';
 import { log } from '../logging/logger';
 import { chooseChatModel } from '../model/choose-model';
+import { activeChatRuns } from '../sessions/active-chat-runs';
 import { openConversation } from '../sessions/open-sessions';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
 import { getDefaultModelId } from '../settings/config-store';
@@ -45,9 +48,12 @@ export function buildChannelConfig(
 interface ChannelRun {
   signal?: AbortSignal;
   onQuestionStored?: () => Promise<void>;
-  /** Called when a goal that the agent went on with after its answer is reached or has failed, with its last words. */
-  onGoalOver?: (text: string) => Promise<void>;
+  /** Called when the agent goes on with a goal after its answer, with what the chat is to be told at its end, if anything. */
+  onGoalPursued?: (end: Promise<string>) => void;
 }
+
+/** By conversation, for the message that waits for the end of its goal: a later one of the chat takes its place. */
+const takePlace = new Map<string, () => void>();
 
 /**
  * Runs the agent on one message of a chat. Resolves when that is answered, though the agent may then go on with a goal.
@@ -59,7 +65,7 @@ export async function runAgentChatForChannel(
   modelId: string | undefined,
   onTextDelta: (delta: string) => void,
   platform: ChannelPlatform,
-  { signal, onQuestionStored, onGoalOver }: ChannelRun = {},
+  { signal, onQuestionStored, onGoalPursued }: ChannelRun = {},
 ): Promise<'answered' | 'stopped'> {
   const vaultPath = getVaultPath();
   if (!vaultPath) throw errorOf(FAILURES.noVault);
@@ -99,24 +105,41 @@ export async function runAgentChatForChannel(
     if (outcome === 'timed-out') throw errorOf(FAILURES.answerTimedOut, { n: TIME_LIMIT_HOURS });
     return outcome;
   });
-  const tellEnd = async () => {
-    const notice = await run.then(() => noticeAtEnd(session), failureNotice);
-    if (notice === undefined || signal?.aborted) return;
-    const { text } = lastTurn;
-    const words = notice ? text + noticeAfter(text, notice) : text;
-    if (words.trim()) await onGoalOver?.(words);
-  };
   run.catch((error: unknown) => isAnswered && logger.error('[channel-chat] after the answer:', error));
   const outcome = await Promise.race([run, answered]);
-  if (isPursuing) tellEnd().catch((error) => logger.error('[channel-chat] end of a goal:', error));
+  if (!isPursuing) return outcome;
+
+  const endOfGoal = async (): Promise<string> => {
+    const failure = await run.then(() => undefined, failureNotice);
+    const isPassedOn = !failure && isPursuingGoal(session);
+    if (isPassedOn) await whenAtRest(sessionId);
+    const notice = failure ?? noticeAtEnd(session);
+    if (notice) return lastTurn.text + noticeAfter(lastTurn.text, notice);
+    const { status, description, doneSummary = '' } = session.getLastSessionMeta()?.goal ?? {};
+    if (status !== 'done') return ''; // a person has stopped it
+    return isPassedOn ? `✅ ${description}\n\n${doneSummary}` : lastTurn.text;
+  };
+  const replaced = new Promise<string>((resolve) => {
+    takePlace.get(sessionId)?.();
+    takePlace.set(sessionId, () => resolve(''));
+  });
+  onGoalPursued?.(Promise.race([endOfGoal(), replaced]));
   return outcome;
 }
 
-/** Why the goal has paused; empty when it is reached, undefined when it goes on or a person has stopped it. */
+/** Waits also for a question from the desk, whose run goes on with the goal. A queued one is sent in the next event loop turn. */
+async function whenAtRest(sessionId: string): Promise<void> {
+  do {
+    await activeChatRuns.whenIdle(sessionId);
+    await nextTurn();
+  } while (activeChatRuns.isActive(sessionId));
+}
+
+/** Why nobody works on the goal any more; undefined when it is reached or a person has stopped it. */
 function noticeAtEnd(session: MarigroveSessionManager): string | undefined {
+  if (isPursuingGoal(session)) return INTERRUPTED;
   const unfinished = whyUnfinished(session);
-  if (unfinished) return failureNotice(errorOf(unfinished));
-  return session.getLastSessionMeta()?.goal?.status === 'done' ? '' : undefined;
+  return unfinished && failureNotice(errorOf(unfinished));
 }
 
 /** Puts a blank line between the texts of two turns; otherwise a code block that opens the second is not seen as one. */
@@ -151,7 +174,7 @@ export function createChannelAgentResponder(closing?: AbortSignal): AIResponder 
   const run = async (
     input: ResponderInput,
     append: (delta: string) => void,
-    more: Pick<ChannelRun, 'onQuestionStored' | 'onGoalOver'>,
+    more: Pick<ChannelRun, 'onQuestionStored' | 'onGoalPursued'>,
   ) => {
     const { text, platform } = input;
     const runIn = (id: string) =>
@@ -173,7 +196,7 @@ export function createChannelAgentResponder(closing?: AbortSignal): AIResponder 
         if (closing?.aborted || !getVaultPath()) throw error;
         return undefined;
       }),
-    async respond(input, onDelta, onBegun, onGoalOver) {
+    async respond(input, onDelta, onBegun, onGoalPursued) {
       let reply = '';
       let hasBegun = false;
       const begin = async () => {
@@ -191,7 +214,7 @@ export function createChannelAgentResponder(closing?: AbortSignal): AIResponder 
       if (closing?.aborted) throw interrupted();
       if (!getVaultPath()) throw errorOf(FAILURES.noVault);
       try {
-        const outcome = await run(input, append, { onQuestionStored: begin, onGoalOver });
+        const outcome = await run(input, append, { onQuestionStored: begin, onGoalPursued });
         const { body, choices } = parseChoices(reply);
         const isBlank = body.trim() === '' && choices.length === 0;
         if (outcome === 'answered') return isBlank ? inWindowLanguage(NO_WORDS) : reply;
