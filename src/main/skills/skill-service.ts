@@ -1,5 +1,4 @@
-import { existsSync, lstatSync, mkdirSync } from 'node:fs';
-import { rm } from 'node:fs/promises';
+import { existsSync, lstatSync, mkdirSync, rmSync } from 'node:fs';
 import { basename, dirname, join, sep } from 'node:path';
 
 import { numberedPath, readUtf8Sync, rememberOwnChange, writeFileAtomicSync } from '../../platform/files';
@@ -262,7 +261,7 @@ export async function deleteSkill(
     const { isPreset } = readSkillFrontmatter(tryTo(() => readUtf8Sync(filePath)) ?? '', name);
     const isLink = lstatSync(path).isSymbolicLink();
     const backup = withBackup && !isLink ? await backUp(path, vaultPath) : undefined;
-    await rm(path, { recursive: true });
+    rmSync(path, { recursive: true }); // synchronous, or a snapshot could put the skill back before it learns of this
     rememberOwnChange(path);
     // A preset skill is installed again at the next start, and must then still be off if it was.
     if (!isPreset) tryTo(() => removeUnusedSettings(vaultPath, name));

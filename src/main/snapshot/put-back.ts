@@ -83,6 +83,7 @@ export function putBack(file: Taken, around: Circumstances): Outcome {
   const names = namesOf(file.path, around);
 
   if (fileState(path) === undefined) {
+    if (file.found) return { former: 'changing' }; // perhaps by the program itself, which tells it before the next look
     if (names.length > 0) return kind === 'backup' ? SETTLED : LOST;
     if (around.hasPulled) return LOST;
     write(path, file);
