@@ -134,10 +134,10 @@ async function saveAsNote(
   const wanted = notePathFor(found.meta.title, vault, targetFolder);
   const note = await findCanvasNote(found, { vault, wanted, isFolderGiven: targetFolder !== '' });
   if (note.isEdited && reader) await requireSeenNote(note.path, reader);
+  if (note.isEdited && !note.hasNewText) return { publishedPath: pathInVault(note.path) }; // the note has the newer text
   // Without an agent that has read it, what a person has changed stays.
   const mayReplace = !note.isEdited || reader !== undefined;
-  if (!mayReplace && !note.hasNewText) return { publishedPath: pathInVault(note.path) };
-  const path = mayReplace ? note.path : await findFree(wanted);
+  const path = mayReplace ? note.path : await findFree(note.path);
   const ifStill = fileState(path);
   if (ifStill === undefined) await requireFolder(path, reader);
   try {

@@ -200,8 +200,8 @@ test('what a person has written into a published note is not replaced unseen', a
   await publish();
   writeFileSync(join(vault, 'Plan.md'), `${read('Plan.md')} and mine`);
   await expect(publish()).rejects.toThrow('somebody has changed Plan.md');
-  expect(read('Plan.md')).toMatch(/and mine$/);
   expect(await publish()).toEqual({ publishedPath: 'Plan.md' });
+  expect(read('Plan.md')).toMatch(/and mine$/); // the canvas has no newer text
 });
 
 test('another note that has its name by now is not the note of a canvas that was begun without a text', async () => {
