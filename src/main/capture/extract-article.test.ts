@@ -91,6 +91,21 @@ test.each([
     /reader\.\s+Room from CHF 89\s+Pizza\s+- +small 9\.50\s+- +large 14\.-$/,
   ],
   [
+    'words that only styles keep apart',
+    `<main>${about}<div><span>Room 12</span><span>140.00</span> <b>H</b><span>ello</span></div><div><label>41</label><input><label>42</label></div></main>`,
+    /reader\.\s+Room 12 140\.00 \*\*H\*\*ello\s+41 42$/,
+  ],
+  [
+    'a table with two rows of headings',
+    `<main>${about}<table><thead><tr><th>Stop</th><th>Mon</th></tr><tr><th></th><th>a</th></tr></thead><tbody><tr><td>Port</td><td>5:12</td></tr></tbody></table></main>`,
+    /\| Stop \| Mon \|\n\| --- \| --- \|\n\| +\| a +\|\n\| Port \| 5:12 \|$/,
+  ],
+  [
+    'an article behind a long request for consent',
+    `<div role="dialog"><h2>Privacy</h2><p>${'We use cookies, and so do our partners. '.repeat(60)}</p><button>Accept</button></div><article><h1>Bridge</h1><p>Closed until May.</p></article>`,
+    /^## Bridge\s+Closed until May\.$/,
+  ],
+  [
     'a table with headings, and cells for several columns and rows',
     `<main>${about}<table><tr><th colspan="2"></th><th><h3>Price</h3></th></tr><tr><td rowspan="2">Adults</td><td>Day</td>
       <td>6.50</td></tr><tr><td>Year</td><td>90</td></tr></table></main>`,

@@ -23,6 +23,9 @@ const CJK = /[\u4e00-\u9fff\u3400-\u4dbf]/g;
 const BOILERPLATE =
   'script, style, nav, footer, header, .sidebar, .advertisement, .ad, [class*=ad-], noscript';
 const BLOCKS = 'p, div, li, dt, dd, td, th, h1, h2, h3, h4, h5, h6, blockquote, figcaption, pre, section, br';
+const IN_LINE = 'a, b, label, small, span, strong, time';
+/** No word goes on like this, unlike "<b>H</b>ello". */
+const NEW_WORD = /\d[\p{L}\p{N}$€£¥]|\p{L}\d|\p{Ll}\p{Lu}/u;
 const CONTENT_SELECTORS = [
   'article',
   'main',
@@ -143,8 +146,20 @@ function parsePage(html: string, url: string): Page {
   for (const line of document.querySelectorAll('pre div')) {
     if (/[^\n]$/.test(line.previousSibling?.textContent ?? '')) line.before('\n');
   }
+  separateWords(document.body);
   limitDepth(document.body);
   return document;
+}
+
+/** Puts a blank between parts that only the styles of the page keep apart: "Room 12" and "140.00", or sizes to choose from. */
+function separateWords(body: PageElement): void {
+  for (const part of body.querySelectorAll(IN_LINE)) {
+    const before = part.previousSibling;
+    const edge = before?.matches?.(IN_LINE)
+      ? before.textContent.slice(-1) + part.textContent.slice(0, 1)
+      : '';
+    if ((part.matches('label') || NEW_WORD.test(edge)) && !part.closest('pre, code')) part.before(' ');
+  }
 }
 
 /** Keeps the content of boxes that are nested too deeply, but not the boxes. */

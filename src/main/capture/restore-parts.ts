@@ -47,6 +47,9 @@ export function markParts(body: PageElement): PageElement {
   for (const part of body.querySelectorAll('[id], [class]')) {
     if (NOTICE_NAME.test(nameOf(part)) && isCookieNotice(part)) part.remove(); // the extraction may keep it
   }
+  for (const dialog of body.querySelectorAll('dialog, [role=dialog], [role=alertdialog]')) {
+    if (ASKS_FOR_CONSENT.test(dialog.textContent)) dialog.remove(); // it may be longer than the article
+  }
   // The extraction would do the same, and lose the marks.
   for (const block of body.querySelectorAll('div')) {
     if (words(block.textContent) && !block.querySelector(BLOCKS)) rename(block, 'p');

@@ -20,7 +20,9 @@ export function simplifyTable(table: PageElement): void {
   if (!isLayout) {
     for (const heading of table.querySelectorAll(HEADINGS)) rename(heading, 'strong');
     for (const block of table.querySelectorAll('pre')) replaceByLines(block);
-    return fillSpans(table);
+    fillSpans(table);
+    table.querySelector('thead')?.after(...table.querySelectorAll('thead tr + tr')); // Markdown has one row of headings
+    return;
   }
   const parts = [table, ...table.querySelectorAll('tbody, tr, td, th')];
   for (const part of parts.filter((one) => one.closest('table') === table)) rename(part, 'div');
