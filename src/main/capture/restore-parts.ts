@@ -26,7 +26,7 @@ const NOISE = new RegExp(
 const ASIDE =
   /\b(?:side-?bar|comments|disqus|widget-area)\b|(?:^|\s)(?:(?:site|page|main|global)-)?(?:header|footer)(?:\s|$)/i;
 const NOTICE_NAME =
-  /borlabs|cookiebot|onetrust|usercentrics|didomi|\bcc-window|(?:cookies?|consent|gdpr|privacy)[- ]?(?:banner|bar|box|consent|dialog|law|manager|message|modal|notice|notification|overlay|popup|sdk)/i;
+  /(?:cookies?|consent|gdpr|privacy)[- ]?(?:banner|bar|box|consent|dialog|law|manager|message|modal|notice|notification|overlay|popup|sdk)/i;
 const NOTICE_TEXT = /cookie|privacy|datenschutz|隐私/i;
 /** "Cookies" alone may be those of a bakery. */
 const ASKS_FOR_CONSENT =
@@ -44,11 +44,12 @@ const nameOf = (element: PageElement) =>
 
 /** Marks all elements, so that those that the extraction leaves out can be told. Returns a copy of the whole page. */
 export function markParts(body: PageElement): PageElement {
-  for (const part of body.querySelectorAll('[id], [class]')) {
-    if (NOTICE_NAME.test(nameOf(part)) && isCookieNotice(part)) part.remove(); // the extraction may keep it
-  }
+  // The extraction may keep requests for consent, and take a long one for the article.
   for (const dialog of body.querySelectorAll('dialog, [role=dialog], [role=alertdialog]')) {
-    if (ASKS_FOR_CONSENT.test(dialog.textContent)) dialog.remove(); // it may be longer than the article
+    if (NOTICE_TEXT.test(dialog.textContent)) dialog.remove();
+  }
+  for (const part of body.querySelectorAll('[id], [class]')) {
+    if (NOTICE_NAME.test(nameOf(part)) && isCookieNotice(part)) part.remove();
   }
   // The extraction would do the same, and lose the marks.
   for (const block of body.querySelectorAll('div')) {
