@@ -66,6 +66,11 @@ test('a long conversation opens at its end, and loading older messages keeps the
   await chat.click('Load 16 earlier messages');
   await countsBubbles(32);
   expect(Math.abs((await placeOf('Message 66 of many')) - before)).toBeLessThan(3);
+
+  // All of it is printed, and the person finds the place again.
+  await chat.page.pdf();
+  await countsBubbles(82);
+  expect(Math.abs((await placeOf('Message 66 of many')) - before)).toBeLessThan(3);
 });
 
 test('the text that is being read stays in view when the window gets narrower', async () => {

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useState } from 'react';
+import { flushSync } from 'react-dom';
 
 import type { ChatMessage } from '../../../../../shared/types/messages';
 import type { FoundText } from '../../../hooks/chat/open-conversations';
@@ -55,6 +56,17 @@ export function useRenderedMessages(
     });
     return () => cancelAnimationFrame(frame);
   }, [list, renderedCount, renderedRecentCount, skippedCount]);
+
+  useEffect(() => {
+    const renderAll = () => {
+      setRenderedRecentCount(Infinity);
+      setRenderedCount(Infinity);
+      setSkippedCount(0);
+    };
+    const renderForPrint = () => flushSync(renderAll); // the page is printed right after this event
+    window.addEventListener('beforeprint', renderForPrint);
+    return () => window.removeEventListener('beforeprint', renderForPrint);
+  }, []);
 
   return {
     rendered: messages.slice(-Math.max(renderedCount, countFromFound), messages.length - skippedCount),
