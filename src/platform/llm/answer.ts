@@ -15,7 +15,7 @@ import {
   type Usage,
 } from './messages';
 import { endpointOf, type ModelContext, type ModelRecord } from './model';
-import { type Dialect, dialectOf, rememberDialect } from './request';
+import { dialectOf, rememberDialect } from './request';
 import { ThinkTags } from './think-tags';
 import { toolNameOf } from './wire-tools';
 
@@ -235,7 +235,7 @@ export class AnswerBuilder {
   #takeReasoningAsAnswer(): AnswerDelta[] {
     const [only, ...others] = this.message.content;
     if (!COMPLETE.includes(this.finishReason) || others.length > 0 || only?.type !== 'thinking') return [];
-    if (this.#tags.hasNoTag) this.#learn({ beginsInThought: false });
+    if (this.#tags.hasNoTag) rememberDialect(this.model, { beginsInThought: false });
     this.message.content.pop();
     return this.#addText(only.thinking);
   }
@@ -262,14 +262,10 @@ export class AnswerBuilder {
     const { content } = this.message;
     const parts = content[0]?.type === 'text' ? splitAtClosingTag(content[0].text) : undefined;
     if (!parts) return;
-    this.#learn({ beginsInThought: true });
+    rememberDialect(this.model, { beginsInThought: true });
     const { thinking, text } = parts;
     content.splice(0, 1, { type: 'thinking', thinking, returnAs: 'think tags' });
     if (text) content.splice(1, 0, { type: 'text', text });
-  }
-
-  #learn(fields: Partial<Dialect>): void {
-    rememberDialect(this.model, { ...dialectOf(this.model), ...fields });
   }
 }
 

@@ -402,6 +402,23 @@ test('a field that an endpoint refuses is left out, from then on', async () => {
   expect(bodies).toHaveLength(5);
 });
 
+test('what a request has learnt outlasts the answer to one that was sent before it', async () => {
+  let answerFirst = () => {};
+  const model = await modelAt((reply, body) => {
+    const answer = () => streamWhole(reply, piece({ content: 'Hello' }, 'stop'));
+    if ('temperature' in body) reply.writeHead(400).end('{"error":"Unknown field temperature"}');
+    else if (bodies.length === 1) answerFirst = answer;
+    else answer();
+  });
+  const first = collect(model);
+  await expect.poll(() => bodies).toHaveLength(1);
+  await collect(model, { temperature: 0.3 });
+  answerFirst();
+  await first;
+  await collect(model, { temperature: 0.3 });
+  expect(bodies.map((body) => 'temperature' in body)).toEqual([false, true, false, false]);
+});
+
 test.each([
   'parameter.enable_thinking must be set to false for non-streaming calls',
   'This model only support stream mode, please enable the stream parameter to access the model.',

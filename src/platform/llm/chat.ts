@@ -6,7 +6,7 @@ import { EndpointBusy, Patience, refusalError } from './busy';
 import { post, readEvents, readWhole, Watchdog } from './connection';
 import type { AssistantMessage } from './messages';
 import type { ModelContext, ModelRecord } from './model';
-import { changeAfter, dialectOf, rememberDialect, requestBody } from './request';
+import { changeAfter, type Dialect, dialectOf, rememberDialect, requestBody } from './request';
 
 export interface CallOptions {
   apiKey: string;
@@ -139,12 +139,12 @@ async function ask(
     Authorization: `Bearer ${checkedKey(options.apiKey)}`,
   };
   let dialect = dialectOf(model);
-  let lasting = dialect;
+  let learnt: Partial<Dialect> = {};
   for (;;) {
     const body = requestBody(model, context, stream, dialect, options.temperature);
     const response = await post(url, headers, body, watchdog, silenceLimit(options));
     if (response.ok) {
-      rememberDialect(model, lasting);
+      rememberDialect(model, learnt);
       return response;
     }
 
@@ -160,7 +160,7 @@ async function ask(
       throw refusalError(reason ? `${told}: ${reason}` : told, status, refusal, response.headers);
     }
     dialect = { ...dialect, ...change.fields };
-    if (change.isLasting) lasting = { ...lasting, ...change.fields };
+    if (change.isLasting) learnt = { ...learnt, ...change.fields };
   }
 }
 

@@ -39,8 +39,9 @@ const keyOf = (model: ModelRecord) => `${model.id} ${model.baseUrl}`;
 
 export const dialectOf = (model: ModelRecord): Dialect => dialects.get(keyOf(model)) ?? COMMON;
 
-export function rememberDialect(model: ModelRecord, dialect: Dialect): void {
-  dialects.set(keyOf(model), dialect);
+/** Adds to what is known by now: other requests to the same model may have learnt something in the meantime. */
+export function rememberDialect(model: ModelRecord, learnt: Partial<Dialect>): void {
+  dialects.set(keyOf(model), { ...dialectOf(model), ...learnt });
 }
 
 interface DialectChange {
