@@ -80,7 +80,14 @@ test('in a narrow window a note takes the place of the lists, until one goes bac
   await page.locator('[role=option]').click();
   await expect.poll(() => widthOf('#notes-list')).toBe(0);
   expect(await widthOf('#notes-preview')).toBeGreaterThan(480);
+  const note = () => page.$eval('#notes-preview h2', (title) => title.textContent);
+  const first = await note();
   await page.locator('aria/Back to the list').click();
+  await expect.poll(() => widthOf('#notes-list')).toBeGreaterThan(200);
+  await page.keyboard.press('ArrowDown'); // the list goes on where one has left it
+  await expect.poll(() => widthOf('#notes-list')).toBe(0);
+  expect(await note()).not.toBe(first);
+  await page.keyboard.press('Enter'); // on "Back to the list"
   await expect.poll(() => widthOf('#notes-list')).toBeGreaterThan(200);
 });
 

@@ -1,5 +1,6 @@
 import { NotebookText } from 'lucide-react';
 import { useCallback, useMemo, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { Group, Panel } from 'react-resizable-panels';
 import { toast } from 'sonner';
 
@@ -34,6 +35,8 @@ function NotesOf({ onRetry }: { onRetry: () => void }) {
   const tree = useNoteTree(() => setHasFailed(true));
   const [folderPath, setFolderPath] = useChosenPath(tree);
   const [notePath, setNotePath, notePlaces] = useChosenPath(tree);
+  /** A narrow window shows the note in place of the lists until the person goes back to them. */
+  const [isReading, setIsReading] = useState(false);
   const [isRecursive, setIsRecursive] = useStoredSetting('notes_recursive', readRecursive);
   const [sortMode, setSortMode] = useStoredSetting('notes_sort', readSortMode);
 
@@ -54,6 +57,17 @@ function NotesOf({ onRetry }: { onRetry: () => void }) {
     },
     [setFolderPath, setNotePath],
   );
+  const openNote = useCallback(
+    (path: string) => {
+      setNotePath(path);
+      setIsReading(true);
+    },
+    [setNotePath],
+  );
+  const backToLists = () => {
+    flushSync(() => setIsReading(false)); // a hidden list cannot take the focus
+    document.querySelector<HTMLElement>('#notes-list [role=listbox]')?.focus();
+  };
   const toggleRecursive = useCallback(() => setIsRecursive((value) => !value), [setIsRecursive]);
   const cycleSort = useCallback(
     () => setSortMode((mode) => SORT_MODES[(SORT_MODES.indexOf(mode) + 1) % SORT_MODES.length] ?? mode),
@@ -64,11 +78,11 @@ function NotesOf({ onRetry }: { onRetry: () => void }) {
       const { noteNotFound, noteNotFoundHint } = NOTES_TEXT[language];
       followWikiLink(target, heading, {
         from: notePath ?? '',
-        openNote: setNotePath,
+        openNote,
         onMissing: () => toast.error(noteNotFound + target, { description: noteNotFoundHint }),
       });
     },
-    [language, notePath, setNotePath],
+    [language, notePath, openNote],
   );
 
   if (!tree && hasFailed) {
@@ -85,7 +99,7 @@ function NotesOf({ onRetry }: { onRetry: () => void }) {
   if (tree.length === 0)
     return <EmptyState icon={<NotebookText />} title={text.noNotes} className="h-full" />;
   return (
-    <Group id="notes-group" className={note ? 'notes-read' : 'notes-choose'}>
+    <Group id="notes-group" className={note && isReading ? 'notes-read' : 'notes-choose'}>
       <Panel id="notes-folders" defaultSize="22%" minSize="15%" maxSize="32%">
         <NoteFolderTree
           tree={tree}
@@ -100,7 +114,7 @@ function NotesOf({ onRetry }: { onRetry: () => void }) {
           key={folderPath} // another folder begins at its top
           notes={notes}
           selectedNote={notePath}
-          onSelectNote={setNotePath}
+          onSelectNote={openNote}
           folderName={folderPath && nameOf(folderPath)}
           recursive={isRecursive}
           onToggleRecursive={toggleRecursive}
@@ -117,7 +131,7 @@ function NotesOf({ onRetry }: { onRetry: () => void }) {
           loading={![note?.path, ...notePlaces].includes(file.path)}
           error={file.error}
           onWikiLinkClick={openWikiLink}
-          onClose={() => setNotePath(null)}
+          onClose={isReading ? backToLists : undefined}
         />
       </Panel>
     </Group>

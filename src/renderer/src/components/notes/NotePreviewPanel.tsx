@@ -17,8 +17,8 @@ interface NotePreviewPanelProps {
   loading: boolean;
   error: string | undefined;
   onWikiLinkClick: (target: string) => void;
-  /** Leads back to the lists, which a narrow window shows in place of the note. */
-  onClose: () => void;
+  /** Leads back to the lists; given while a narrow window shows the note in place of them. */
+  onClose?: () => void;
 }
 
 /** The text of the chosen note. */
@@ -57,9 +57,11 @@ export function NotePreviewPanel({
   return (
     <section aria-label={withoutExtension(note.name)} className="notes-pane flex flex-col">
       <header className="flex h-15 shrink-0 items-center gap-3 border-b px-6">
-        <IconButton label={text.back} className="-ml-3 sm:hidden" onClick={onClose} autoFocus>
-          <ChevronLeft />
-        </IconButton>
+        {onClose && (
+          <IconButton label={text.back} className="-ml-3 sm:hidden" onClick={onClose} autoFocus>
+            <ChevronLeft />
+          </IconButton>
+        )}
         <div className="min-w-0 flex-1">
           <h2 className="truncate text-sm font-semibold">{withoutExtension(note.name)}</h2>
           <p className="truncate text-xs text-faint" data-tip={note.path}>
