@@ -10,7 +10,7 @@ import { useIsGrowing } from '../growing';
 import { nameDiagram } from './chart-names';
 import { DiagramViewer } from './DiagramViewer';
 import { LoadingBlock } from './LoadingBlock';
-import { dependsOnWidth, drawDiagram, sizeOf } from './mermaid';
+import { dependsOnWidth, drawDiagram } from './mermaid';
 import { passOnWheel } from './pass-on-wheel';
 
 const TEXT = {
@@ -90,28 +90,6 @@ function Diagram({ code, svg, error }: Drawing & { code: string }) {
   );
 }
 
-/** The height that a card has for its diagram. */
-const CARD_HEIGHT = 388;
-
-/** For screen readers: an image would hide its words, and its kind has an English name. */
-const readable = (head: string): string =>
-  head.replace(' role="img"', ' role="group"').replace(/ aria-roledescription="[^"]*"/, '');
-
-/** The sizes down to which letters are made smaller, as parts of their own. */
-const LEAST_SCALE = 0.65;
-const LEAST_GANTT_SCALE = 0.9;
-const LEAST_SCALE_OF_HIGH_ONES = 0.74;
-
-/** Makes a diagram smaller that does not fit into its card. It scrolls where its words would be too small. */
-function fitCard(head: string): string {
-  const [width = 0, height = 0] = sizeOf(head);
-  const least = width * (head.includes('mermaid-gantt') ? LEAST_GANTT_SCALE : LEAST_SCALE);
-  const highest = Math.max(CARD_HEIGHT, height * LEAST_SCALE_OF_HIGH_ONES);
-  // A diagram that is only a little too wide becomes a little smaller still.
-  const minWidth = `clamp(0px, (${0.85 * least}px - 100%) * 999, ${least}px)`;
-  return head.replace(' style="', ` style="min-width: ${minWidth}; max-height: ${highest}px; `);
-}
-
 /** In pixels; a diagram is drawn anew when the width of its place has changed by more. */
 const WIDTH_STEP = 80;
 
@@ -147,7 +125,7 @@ function useDrawing(code: string, place: RefObject<HTMLElement | null>): Drawing
     const width = changedWidth || (place.current?.clientWidth ?? 0);
     const show = (next: Drawing) => current && setDrawing(next);
     drawDiagram(`${id}_${Date.now()}`, code, theme, width - CARD_PADDING).then(
-      (svg) => show({ svg: svg.replace(/<svg[^>]*>/, (head) => fitCard(readable(head))) }),
+      (svg) => show({ svg }),
       (error) => show({ error: error instanceof Error ? error.message : '' }),
     );
     return () => {

@@ -24,8 +24,7 @@ export function ganttLook(code: string, width: number): object {
 }
 
 /** What the library draws on top of each other. */
-export const mendGantt = (svg: string): string =>
-  svg.includes('mermaid-gantt') ? moveMilestones(nameSomeDays(svg)) : svg;
+export const mendGantt = (svg: string): string => moveMilestones(nameSomeDays(svg));
 
 const DAY = /(<g class="tick"[^>]*><line[^>]*\/>)<text x="([\d.]+)"[^>]*>([^<]*)<\/text>/g;
 const DAY_FONT_SIZE = 10;

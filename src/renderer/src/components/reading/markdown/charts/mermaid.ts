@@ -1,3 +1,5 @@
+import type { RenderResult } from 'mermaid';
+
 import { type ChartTheme, mixColors } from '../../../../lib/chart-theme';
 import { GAP, LABEL_FONT_SIZE, widestOf } from './chart-parts';
 import { keepWords, quoteLabels, turnDiagram, withoutIcons, withoutTheme } from './diagram-words';
@@ -17,7 +19,10 @@ export async function ensureMermaidInitialized(theme: Theme): Promise<typeof imp
   return mermaid;
 }
 
-/** Renders a diagram as SVG for a place of this width. One with a syntax error gets a second try with quoted labels. */
+/**
+ * Renders a diagram as SVG for a place of this width. One with a syntax error gets a second try with quoted labels, and
+ * one that is much too wide is turned.
+ */
 export async function drawDiagram(
   id: string,
   code: string,
@@ -38,7 +43,7 @@ export async function drawDiagram(
     timeline: { leftMargin: 50, padding: 5, diagramMarginX: 0 },
     themeVariables: colorsFor(theme),
   };
-  const draw = async (text: string) => (await mermaid.render(id, text, { config })).svg;
+  const draw = (text: string) => mermaid.render(id, text, { config });
   const drawMended = (text: string) =>
     draw(text).catch((error) => {
       const quoted = quoteLabels(text);
@@ -46,12 +51,40 @@ export async function drawDiagram(
       return quoted === text ? fail() : draw(quoted).catch(fail);
     });
   const kept = keepWords(withoutIcons(withoutTheme(code)));
-  const svg = mendGantt(await drawMended(kept));
-  if (!isTooWide(svg, width)) return svg;
+  const drawing = await drawMended(kept);
   const turned = turnDiagram(kept);
-  if (turned === kept) return svg;
+  const isTooWide = width > 0 && drawing.width * TURNED_BELOW > width;
+  if (!isTooWide || turned === kept) return finish(drawing);
   const other = await drawMended(turned);
-  return widthOf(other) < widthOf(svg) ? other : svg;
+  return finish(other.width < drawing.width ? other : drawing);
+}
+
+/** Changes what the library offers no setting for. */
+function finish({ svg, diagramType, width, height }: RenderResult): string {
+  const isGantt = diagramType === 'gantt';
+  const style = fitCard(width, height, isGantt ? LEAST_GANTT_SCALE : LEAST_SCALE);
+  return (isGantt ? mendGantt(svg) : svg).replace(/<svg[^>]*>/, (head) =>
+    readable(head).replace(' style="', ` style="${style}`),
+  );
+}
+
+/** For screen readers: an image would hide its words, and its kind has an English name. */
+const readable = (head: string): string =>
+  head.replace(' role="img"', ' role="group"').replace(/ aria-roledescription="[^"]*"/, '');
+
+/** The height that a card has for its diagram. */
+const CARD_HEIGHT = 388;
+/** The sizes down to which letters are made smaller, as parts of their own. */
+const LEAST_SCALE = 0.65;
+const LEAST_GANTT_SCALE = 0.9;
+const LEAST_SCALE_OF_HIGH_ONES = 0.74;
+
+/** Makes a diagram smaller that does not fit into its card. It scrolls where its words would be too small. */
+function fitCard(width: number, height: number, leastScale: number): string {
+  const least = width * leastScale;
+  const highest = Math.max(CARD_HEIGHT, height * LEAST_SCALE_OF_HIGH_ONES);
+  // A diagram that is only a little too wide becomes a little smaller still.
+  return `min-width: clamp(0px, (${0.85 * least}px - 100%) * 999, ${least}px); max-height: ${highest}px; `;
 }
 
 /** The names below a bar chart stand beside each other. */
@@ -64,15 +97,9 @@ const NARROW = 480;
 /** Letters are 16 pixels high in most diagrams; made smaller than this, they could not be read. */
 const TURNED_BELOW = 0.62;
 
-/** The width and the height of a drawing. */
-export const sizeOf = (svg: string): number[] =>
-  / viewBox="\S+ \S+ ([\d.]+) ([\d.]+)"/.exec(svg)?.slice(1).map(Number) ?? [];
-const widthOf = (svg: string): number => sizeOf(svg)[0] ?? 0;
-const isTooWide = (svg: string, width: number): boolean => width > 0 && widthOf(svg) * TURNED_BELOW > width;
-
 /** Whether a diagram is drawn in another way where it has less room. */
 export const dependsOnWidth = (code: string): boolean =>
-  /^\s*(?:gantt|timeline|flowchart|graph|sequenceDiagram|mindmap|xychart)\b/m.test(code);
+  /^\s*(?:gantt|timeline|flowchart|graph|sequenceDiagram|xychart)\b/m.test(code);
 
 const SCALE_SLOTS = 12;
 const TINT = 0.35;
