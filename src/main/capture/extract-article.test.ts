@@ -101,6 +101,11 @@ test.each([
     /\| Stop \| Mon \|\n\| --- \| --- \|\n\| +\| a +\|\n\| Port \| 5:12 \|$/,
   ],
   [
+    'a table with a caption and widths',
+    `<main>${about}<table><caption>Bus 4</caption><colgroup><col></colgroup><tr><th>Stop</th><th>Mon</th></tr><tr><td>Port</td><td>5:12</td></tr></table></main>`,
+    /\n\nBus 4\n\n\| Stop \| Mon \|\n\| --- \| --- \|\n\| Port \| 5:12 \|$/,
+  ],
+  [
     'an article behind a long request for consent',
     `<div role="dialog"><h2>Privacy</h2><p>${'We use cookies, and so do our partners. '.repeat(60)}</p><button>Accept</button></div><article><h1>Bridge</h1><p>Closed until May.</p></article>`,
     /^## Bridge\s+Closed until May\.$/,

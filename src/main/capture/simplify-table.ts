@@ -17,15 +17,25 @@ export function simplifyTable(table: PageElement): void {
 
   const hasOneRow = table.querySelectorAll('tr').length === 1;
   const isLayout = table.querySelector(hasOneRow ? `table, ul, ol, ${HEADINGS}` : 'table') !== null;
-  if (!isLayout) {
-    for (const heading of table.querySelectorAll(HEADINGS)) rename(heading, 'strong');
-    for (const block of table.querySelectorAll('pre')) replaceByLines(block);
-    fillSpans(table);
-    table.querySelector('thead')?.after(...table.querySelectorAll('thead tr + tr')); // Markdown has one row of headings
+  if (isLayout) {
+    const parts = [table, ...table.querySelectorAll('tbody, tr, td, th')];
+    for (const part of parts.filter((one) => one.closest('table') === table)) rename(part, 'div');
     return;
   }
-  const parts = [table, ...table.querySelectorAll('tbody, tr, td, th')];
-  for (const part of parts.filter((one) => one.closest('table') === table)) rename(part, 'div');
+  for (const heading of table.querySelectorAll(HEADINGS)) rename(heading, 'strong');
+  for (const block of table.querySelectorAll('pre')) replaceByLines(block);
+  fillSpans(table);
+  putHeadingsFirst(table);
+}
+
+/** Markdown has a single row of headings, for which the converter takes only what comes first in the table. */
+function putHeadingsFirst(table: PageElement): void {
+  for (const widths of table.querySelectorAll('colgroup')) widths.remove();
+  for (const caption of table.querySelectorAll('caption')) {
+    table.before(caption);
+    rename(caption, 'p');
+  }
+  table.querySelector('thead')?.after(...table.querySelectorAll('thead tr + tr'));
 }
 
 /** Code in a line, because a cell holds no blocks. */
