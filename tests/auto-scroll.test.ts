@@ -156,6 +156,22 @@ test('a request for consent that came to rest under the pointer is seen whole on
   await chat.sees('One is left.');
 });
 
+test('a question that comes to rest under the pointer is seen whole', async () => {
+  const { page, model } = chat;
+  const options = ['Basil', 'Chard', 'Dill', 'Endive'];
+  const question = { type: 'multi_choice', title: 'Which of them?', options };
+  const text = Array.from({ length: 12 }, (_, line) => `Step ${line}.\n\n`);
+  model.reply({ text, toolCalls: [{ name: 'ask_user', args: question }] }, 'Both, then.');
+  await chat.click('New conversation');
+  await page.mouse.move(600, 400);
+  await chat.send('Ask me');
+  await expect.poll(() => placeOf('Submit')).toBeLessThan(540);
+  expect(await page.$$eval('.question-card:hover', (cards) => cards.length)).toBe(1);
+  await chat.click('Dill');
+  await chat.click('Submit');
+  await chat.sees('Both, then.');
+});
+
 test('the end of a conversation stays above the composer, however many messages are queued', async () => {
   const song = Array.from({ length: 60 }, (_, line) => `Verse ${line}.\n\n`);
   chat.model.reply({ text: song, ending: 'silence' });

@@ -39,7 +39,8 @@ export function keepEndInView(list: HTMLElement) {
   let held: { card: Element; top: number } | undefined;
   /** Keeps a card that awaits an answer under the pointer: another one would slide there, right before the click. */
   const holdCard = (): boolean => {
-    const card = list.querySelector('[data-awaits-answer]:hover');
+    const hovered = list.querySelector('[data-awaits-answer]:hover');
+    const card = hovered && isCutQuestion(list, hovered) ? null : hovered;
     const top = card?.getBoundingClientRect().top ?? 0;
     if (card && card === held?.card) list.scrollTop += top - held.top;
     else held = card ? { card, top } : undefined;
@@ -156,6 +157,16 @@ export function keepEndInView(list: HTMLElement) {
 /** Clicks and keys in a card that awaits an answer do not pause: the person wants to see what the agent does next. */
 const belongsToAnswer = (target: EventTarget | null): boolean =>
   target instanceof Element && target.closest('[data-awaits-answer]') !== null;
+
+/**
+ * Whether the lower end of a question is out of sight, with its buttons. It slides on under the pointer until it is seen
+ * whole: other than a consent, an answer that was clicked by mistake does no harm.
+ */
+function isCutQuestion(list: HTMLElement, card: Element): boolean {
+  if (!card.matches('.question-card')) return false;
+  const end = list.getBoundingClientRect().bottom - parseFloat(getComputedStyle(list).scrollPaddingBottom);
+  return card.getBoundingClientRect().bottom > end;
+}
 
 /** Scrolls the message that was just sent to the top, as far as there is content below it. */
 function showQuestion(list: HTMLElement, id: string): void {
