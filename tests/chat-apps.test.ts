@@ -228,9 +228,15 @@ test('a chat is told how its goal has ended, though the desk asks in between or 
   const chapters: ((text: string) => void)[] = [];
   model.replyTo(/^【目标续跑】/, () => new Promise<string>((write) => chapters.push(write)));
   model.replyTo(/^你是 Marigrove AI 的目标达成判断器/, ({ question }) => {
-    const verdict = /A novel[^]*The end\./.test(question) ? 'done' : 'continue';
+    const verdict = /\[assistant\] The end\.(?![^]*\[assistant\])/.test(question) ? 'done' : 'continue';
     return JSON.stringify({ verdict, reason: 'It has an end.' });
   });
+  const askAtDesk = async (content: string) => {
+    const config = { providerId: 'played', modelId: 'played-large' };
+    const asked = app.api('aiStreamChat', { sessionId: id, messages: [{ role: 'user', content }], config });
+    await app.api('goalGet', id); // the question has arrived before this one
+    return { asked };
+  };
   const begin = async (description: string) => {
     model.reply({ toolCalls: [{ name: 'create_goal', args: { description } }] }, `I begin: ${description}`);
     telegram.say(description);
@@ -241,10 +247,7 @@ test('a chat is told how its goal has ended, though the desk asks in between or 
   await expect.poll(() => chapters).toHaveLength(1);
   const id = (await app.api('conversationList')).find(({ channelInfo }) => channelInfo)?.id ?? '';
   model.reply('Sunny.');
-  const messages = [{ role: 'user' as const, content: 'How is the weather?' }];
-  const config = { providerId: 'played', modelId: 'played-large' };
-  const asked = app.api('aiStreamChat', { sessionId: id, messages, config });
-  await app.api('goalGet', id); // the question has arrived before this one
+  const { asked } = await askAtDesk('How is the weather?');
   chapters[0]?.('Chapter one.');
   await expect.poll(() => chapters).toHaveLength(2);
   chapters[1]?.('The end.');
@@ -253,6 +256,16 @@ test('a chat is told how its goal has ended, though the desk asks in between or 
 
   await begin('A poem');
   await expect.poll(() => chapters).toHaveLength(3);
+  model.reply('I plan.');
+  const own = await askAtDesk('/goal A surprise party');
+  chapters[2]?.('Stanza.');
+  await expect.poll(() => chapters).toHaveLength(4);
+  chapters[3]?.('The end.');
+  await own.asked;
+
+  await begin('A song');
+  await expect.poll(() => chapters).toHaveLength(5);
+  expect(telegram.texts().slice(2)).toEqual(['I begin: A poem', 'I begin: A song']);
   await app.restart();
   await expect.poll(() => telegram.texts().at(-1)).toMatch(/^⚠️ The answer was interrupted/);
 });

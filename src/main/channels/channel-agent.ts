@@ -1,6 +1,7 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 
 import { FAILURES, errorOf, isFailure } from '../../shared/failures';
+import type { Goal } from '../../shared/types/goals';
 import type { ChannelPlatform } from '../../shared/types/im-channels';
 import type { ModelConfig } from '../../shared/types/settings';
 import { messageOf } from '../../shared/values';
@@ -73,14 +74,14 @@ export async function runAgentChatForChannel(
   logger.info(`[channel-chat] runAgentChat sessionId=${sessionId}`);
   const answer = separateTurns(onTextDelta);
   let isAnswered = false;
-  let isPursuing = false;
+  let pursuedGoal: Goal | undefined;
   /** Of the goal. */
   let lastTurn = { turn: 0, text: '' };
   let markAnswered = () => {};
   const answered = new Promise<'answered'>((resolve) => {
     markAnswered = () => {
       isAnswered = true;
-      isPursuing = isPursuingGoal(session);
+      if (isPursuingGoal(session)) pursuedGoal = session.getLastSessionMeta()?.goal;
       resolve('answered');
     };
   });
@@ -107,15 +108,16 @@ export async function runAgentChatForChannel(
   });
   run.catch((error: unknown) => isAnswered && logger.error('[channel-chat] after the answer:', error));
   const outcome = await Promise.race([run, answered]);
-  if (!isPursuing) return outcome;
+  if (!pursuedGoal) return outcome;
 
   const endOfGoal = async (): Promise<string> => {
     const failure = await run.then(() => undefined, failureNotice);
     const isPassedOn = !failure && isPursuingGoal(session);
     if (isPassedOn) await whenAtRest(sessionId);
+    const { id, status, description, doneSummary = '' } = session.getLastSessionMeta()?.goal ?? {};
+    if (id !== pursuedGoal?.id) return ''; // the desk has set a goal of its own, which is not for the chat
     const notice = failure ?? noticeAtEnd(session);
     if (notice) return lastTurn.text + noticeAfter(lastTurn.text, notice);
-    const { status, description, doneSummary = '' } = session.getLastSessionMeta()?.goal ?? {};
     if (status !== 'done') return ''; // a person has stopped it
     return isPassedOn ? `✅ ${description}\n\n${doneSummary}` : lastTurn.text;
   };
