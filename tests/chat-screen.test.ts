@@ -202,8 +202,11 @@ test('who answers a question with "Other" types into its field, and the card of 
     endless,
   );
   await chat.send('Plant a tree');
-  await chat.page.locator('.question-card ::-p-text(Other)').click();
-  await chat.page.waitForSelector('.question-card input:focus');
+  for (const place of ['label:last-of-type .ui-radio', '::-p-text(Other)']) {
+    await chat.page.locator('.question-card label').click();
+    await chat.page.locator(`.question-card ${place}`).click();
+    await chat.page.waitForSelector('.question-card input:focus');
+  }
   await chat.page.keyboard.type('on the roof');
   await chat.press('Enter');
   await chat.sees('Assam');

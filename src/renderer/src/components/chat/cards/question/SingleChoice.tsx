@@ -51,7 +51,9 @@ export function SingleChoice({
         aria-label={title}
         value={shown}
         onValueChange={(next) => change({ chosen: next })}
-        onClick={() => setTimeout(() => customField.current?.focus())} // it is disabled unless "Other" was chosen
+        // Captured, because clicks on the circles do not bubble. Arrow keys click, too, with a `detail` of 0. The field is
+        // disabled unless "Other" was chosen.
+        onClickCapture={({ detail }) => detail > 0 && setTimeout(() => customField.current?.focus())}
         disabled={isAnswered}
       >
         {options.map((option, index) => (
