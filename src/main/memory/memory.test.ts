@@ -70,11 +70,11 @@ test('what the agent saves again counts as the newest, and has a note again', as
   expect(memory.notes()).toContain(name);
 });
 
-test('what the system prompt tells is recalled only to correct an older memory', async () => {
+test('what the system prompt tells is recalled only to show what is newer', async () => {
   const memory = await openMemory();
-  const told = ['Works as an editor', 'Speaks Danish'] as const;
+  const told = ['Works as a teacher', 'Speaks Danish'];
   const ids: string[] = [];
-  for (const content of ['Works as a teacher', ...told]) ids.push((await remember(content, 'project')).id);
+  for (const content of [...told, 'Works as an editor']) ids.push((await remember(content, 'project')).id);
   const recallOnly = (...places: number[]) => {
     const hits = places.map((place) => ({
       entryId: ids[place] ?? '',
@@ -86,8 +86,8 @@ test('what the system prompt tells is recalled only to correct an older memory',
     const lines = told.map((content) => `- [project] ${content}`).join('\n');
     return buildProgressiveRecall(memory.db, hits, 1000, lines).memories.map(({ text }) => text);
   };
-  expect(recallOnly(0, 1)).toEqual(['Works as an editor', 'Works as a teacher']);
-  expect(recallOnly(1, 2)).toEqual([]);
+  expect(recallOnly(0, 2)).toEqual(['Works as an editor', 'Works as a teacher']);
+  expect(recallOnly(0, 1)).toEqual([]);
 });
 
 test('another model takes effect at once, with vectors of the same length or another', async () => {

@@ -253,20 +253,23 @@ test('the first notes of all that a sync service brings are read in while the pr
   await expect.poll(list).toEqual([['a', 'Likes tea', true]]);
 });
 
-test('of a note that a sync service has put aside the corrected text counts, and the memory stays pinned', async () => {
-  const memory = await openMemory();
-  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
-  const note = memory.read(`general/${nameOf('Likes tea')}`);
-  promoteMemoryToPinned(memory.db, 'a');
-  await refreshNotes(memory.db, ['a']);
-  await expect.poll(isWatchingNotes).toBe(true);
-  await sleep(300); // its first scan
-  const name = nameOf('Likes tea').replace('.md', '.sync-conflict-20270101-120000-ABC.md');
-  writeFileSync(join(memory.folder, 'general', name), note.replace('\nLikes tea\n', '\nLikes rum\n'));
-  await expect.poll(list).toEqual([['a', 'Likes rum', true]]);
-  expect(memory.entry('a')).toMatchObject({ state: 'pinned', layer: 'pinned' });
-  await expect.poll(memory.notes).toEqual([`general/${nameOf('Likes rum')}`]);
-});
+test.each(['.sync-conflict-20270101-120000-ABC', '-DESKTOP-7Q2ABCD'])(
+  'of a note that a sync service has put aside as "…%s" the corrected text counts, and the memory stays pinned',
+  async (end) => {
+    const memory = await openMemory();
+    await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
+    const note = memory.read(`general/${nameOf('Likes tea')}`);
+    promoteMemoryToPinned(memory.db, 'a');
+    await refreshNotes(memory.db, ['a']);
+    await expect.poll(isWatchingNotes).toBe(true);
+    await sleep(300); // its first scan
+    const name = nameOf('Likes tea').replace('.md', `${end}.md`);
+    writeFileSync(join(memory.folder, 'general', name), note.replace('\nLikes tea\n', '\nLikes rum\n'));
+    await expect.poll(list).toEqual([['a', 'Likes rum', true]]);
+    expect(memory.entry('a')).toMatchObject({ state: 'pinned', layer: 'pinned' });
+    await expect.poll(memory.notes).toEqual([`general/${nameOf('Likes rum')}`]);
+  },
+);
 
 test('a change counts as the newest, though the computer that made the last one has a clock that is ahead', async () => {
   const memory = await openMemory();

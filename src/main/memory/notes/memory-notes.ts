@@ -90,15 +90,17 @@ export const isEarlierNote = (folder: string, path: string, note: MemoryEntry, r
   path !== join(folder, entryToRelPath(row));
 
 /**
- * What only a sync service writes into a name, when two computers have changed a file: "….sync-conflict-….md" or
- * "… (conflicted copy).md". A person who copies a note gets "… copy.md" or "… (1).md".
+ * What only a sync service writes into a name, when two computers have changed a file: "….sync-conflict-….md",
+ * "… (conflicted copy).md" or the computer's name, as in "…-DESKTOP-7Q2ABCD.md". A person who copies a note gets
+ * "… copy.md", "… 1.md" or "… (1).md".
  */
 const CONFLICT = /confli|konflikt|冲突|衝突|競合/i;
+const COMPUTER = /^-(?=.*[A-Z])[A-Z\d-]+$/;
 
 /** Whether a sync service has put another version of a memory's note beside it. Its name begins with that of the note. */
 export function isConflictCopy(path: string, { content_hash }: MemoryEntry): boolean {
   const [, end] = basename(path, '.md').split(`-${content_hash}`);
-  return end !== undefined && CONFLICT.test(end);
+  return end !== undefined && (CONFLICT.test(end) || COMPUTER.test(end));
 }
 
 /** Whether the memory's own note says all that is in a copy, which can go then. */

@@ -79,7 +79,7 @@ interface ProgressiveMemory extends BudgetedMemory {
 
 /**
  * Selects the memories for a chat within the token budget, newest text first, with the summaries of their categories.
- * `told` is the text that the model gets anyway: no memory in it is repeated.
+ * `told` is the text that the model gets anyway.
  */
 export function buildProgressiveRecall(
   db: MemoryDb,
@@ -109,16 +109,13 @@ export function buildProgressiveRecall(
   return { summaries, memories };
 }
 
-/** Keeps a told memory before an older one of its category, which would otherwise pass for the newest. */
-function withoutTold(newestFirst: readonly ProgressiveMemory[], told: string): ProgressiveMemory[] {
+/** Leaves out the categories of which the model gets nothing new. In the others, all days show which text is newer. */
+function withoutTold(memories: readonly ProgressiveMemory[], told: string): ProgressiveMemory[] {
   const lines = new Set(told.split('\n'));
-  const isTold = ({ category, text }: ProgressiveMemory) =>
-    lines.has(`- ${text}`) || lines.has(`- [${category}] ${text}`);
-  return newestFirst.filter(
-    (memory, index) =>
-      !isTold(memory) ||
-      newestFirst.slice(index).some((older) => older.category === memory.category && !isTold(older)),
-  );
+  const isNew = ({ category, text }: ProgressiveMemory) =>
+    !lines.has(`- ${text}`) && !lines.has(`- [${category}] ${text}`);
+  const categories = new Set(memories.filter(isNew).map(({ category }) => category));
+  return memories.filter(({ category }) => categories.has(category));
 }
 
 export const buildRecalledMemories = (db: MemoryDb, hits: readonly HybridHit[]): RecalledMemory[] =>
