@@ -5,6 +5,7 @@ import { createPacer } from '../../platform/threads';
 import { tryTo } from '../../shared/values';
 import { disposeShellSession } from '../bash/bash-session';
 import { log } from '../logging/logger';
+import { bringBackOwnFiles } from '../snapshot/note-snapshot';
 import { deleteResults, resultsNamedIn } from '../tool-results/keep-result';
 import { activeChatRuns } from './active-chat-runs';
 import { getSessionsDir } from './data-folders';
@@ -29,10 +30,10 @@ export function beforeConversationDeleted(listener: (sessionId: string) => void)
 export async function deleteConversation(sessionId: string): Promise<boolean> {
   for (const listener of listeners) listener(sessionId);
   const cached = getOpenConversation(sessionId);
-  const paths = new Set([
-    ...(cached ? [cached.getSessionFile()] : []),
-    ...pathsOfSession(sessionId, getSessionsDir()),
-  ]);
+  const findPaths = () =>
+    new Set([...(cached ? [cached.getSessionFile()] : []), ...pathsOfSession(sessionId, getSessionsDir())]);
+  let paths = findPaths();
+  if (paths.size === 0 && (await bringBackOwnFiles())) paths = findPaths();
   const results = new Set(
     [...paths].flatMap((path) => tryTo(() => resultsNamedIn(readFileSync(path))) ?? []),
   );

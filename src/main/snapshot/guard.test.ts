@@ -228,6 +228,21 @@ test('a new folder stands beside those that a running command has taken from the
   expect(readFolders().map(({ name }) => name)).toEqual(['Trips', 'Recipes']);
 });
 
+test('conversations that a person deletes while all files are put back stay deleted, also one that was never opened', async () => {
+  const opened = await openConversation((await start('Opened')).getSessionId(), vault);
+  utimesSync(opened.getSessionFile(), 1e9, 1e9);
+  const many = Array.from({ length: 300 }, (_, number) => [`.marigrove/backups/${number}.md`, `${number}`]);
+  putFiles(vault, Object.fromEntries(many));
+  const running = run('rm -r .mari*; sleep 3');
+  const isThere = (path: string) => existsSync(join(vault, path));
+  await expect.poll(() => isThere('.marigrove'), { interval: 5 }).toBe(false);
+  await expect.poll(() => isThere('.marigrove/backups/0.md'), { interval: 5, timeout: 3000 }).toBe(true);
+  expect(existsSync(opened.getSessionFile())).toBe(false); // its turn comes later
+  for (const session of [opened, talk]) await deleteConversation(session.getSessionId());
+  await running;
+  expect(await questions()).toEqual(new Set(['Not committed']));
+});
+
 test('what another computer has deleted or changed comes with a pull, and stays', async () => {
   const other = makeVault();
   git('add', '-A');

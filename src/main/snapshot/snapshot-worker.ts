@@ -401,6 +401,8 @@ async function takeOwnChange(
   if (after === undefined && text === undefined && added === undefined) {
     for (const one of files.keys()) {
       if (one !== path && !one.startsWith(`${path}/`)) continue;
+      // The last update may have put it back a moment after it was deleted.
+      if (kindOf(one) === 'conversation') rmSync(fullPathOf(vault, one), { force: true });
       files.delete(one);
       snapshot.dropFile(one);
     }
