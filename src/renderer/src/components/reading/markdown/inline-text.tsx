@@ -1,5 +1,7 @@
 import { Children, Fragment, type ReactNode } from 'react';
 
+import { escapeForRegExp } from '../../../../../shared/escape-for-reg-exp';
+
 /** Receives the note or file that a link names, and the heading in it; a link within the same note names only that. */
 export type WikiLinkHandler = (target: string, heading?: string) => void;
 
@@ -24,10 +26,11 @@ export const processHighlightChildren = (children: ReactNode, onWikiLinkClick?: 
 /** Without a handler wiki links stay as they are written. */
 export function processTextWithWiki(text: string, onWikiLinkClick?: WikiLinkHandler): ReactNode {
   const pieces = onWikiLinkClick ? splitWikiLinks(text, onWikiLinkClick) : [text];
-  const drawn = inTexts(inTexts(pieces, splitHighlight), (piece) => splitInlineChips(piece));
-  if (drawn.length === 1) return drawn[0];
-  return drawn.map((piece, index) => <Fragment key={index}>{piece}</Fragment>);
+  return join(inTexts(inTexts(pieces, splitHighlight), splitInlineChips));
 }
+
+const join = (pieces: ReactNode[]): ReactNode =>
+  pieces.length === 1 ? pieces[0] : pieces.map((piece, index) => <Fragment key={index}>{piece}</Fragment>);
 
 const inTexts = (pieces: ReactNode[], split: (text: string) => ReactNode[]): ReactNode[] =>
   pieces.flatMap((piece) => (typeof piece === 'string' ? split(piece) : [piece]));
@@ -70,15 +73,13 @@ export const splitHighlight = (text: string): ReactNode[] =>
  * The text of a sent message: highlights and chips. The notes that went along are known by their names, which may have
  * blanks and other marks. In a script without blanks a name may also begin right behind a letter.
  */
-export const drawSentText = (text: string, notes: string[]): ReactNode =>
-  inTexts(splitHighlight(text), (piece) => splitInlineChips(piece, sentChips(notes))).map((piece, index) => (
-    <Fragment key={index}>{piece}</Fragment>
-  ));
+export function drawSentText(text: string, notes: string[]): ReactNode {
+  const chips = sentChips(notes);
+  return join(inTexts(splitHighlight(text), (piece) => splitInlineChips(piece, chips)));
+}
 
 function sentChips(notes: string[]): RegExp {
-  const names = notes
-    .toSorted((a, b) => b.length - a.length) // "Plan B" before "Plan"
-    .map((name) => name.replace(/[^\p{L}\p{N}]/gu, (mark) => `\\u{${mark.codePointAt(0)?.toString(16)}}`));
+  const names = notes.toSorted((a, b) => b.length - a.length).map(escapeForRegExp); // "Plan B" before "Plan"
   const known = `(?<![\\p{Script=Latin}\\p{M}\\d])@(?:${names.join('|')})(?![\\p{Script=Latin}\\p{M}\\d])`;
   const behindLetter = '(?<=[\\u3001-\\u9fff\\uff00-\\uffef])@[A-Za-z][\\w-]*';
   return new RegExp(
