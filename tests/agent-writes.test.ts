@@ -68,8 +68,10 @@ test('of tasks and sub-agents that add to one new note at the same moment, nobod
   const readLines = () => readFileSync(join(vault, 'Today.md'), 'utf8').split('\n').toSorted();
   const untilAllHaveRead = createBarrier(lines.length);
   for (const line of lines) model.replyTo(new RegExp(`^Add the ${line}`), addsLine(line, untilAllHaveRead));
-  const schedule = { kind: 'at' as const, atMs: Date.now() + 1000 };
-  for (const name of lines) await app.api('scheduleCreate', { name, schedule, prompt: `Add the ${name}` });
+  for (const name of lines) {
+    const schedule = { kind: 'at' as const, atMs: Date.now() + 1500 };
+    await app.api('scheduleCreate', { name, schedule, prompt: `Add the ${name}` });
+  }
   const jobs = async () => (await app.api('scheduleList')).map(({ status }) => status);
   await expect.poll(jobs).toEqual(lines.map(() => 'done'));
   expect(readLines()).toEqual(['# Today', ...lines.map((line) => `- ${line}`)].toSorted());

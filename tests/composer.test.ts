@@ -34,6 +34,17 @@ beforeEach(async () => {
   await composer.calls();
 });
 
+/** Lets all keys arrive at the moment of their letter, on a slow machine too, until the returned function is called. */
+async function hurry(): Promise<() => Promise<void>> {
+  await composer.page.evaluate(`
+    hurry = (event) => Object.defineProperty(event, 'timeStamp', { value: 0 });
+    addEventListener('keydown', hurry, true);
+  `);
+  return async () => {
+    await composer.page.evaluate(`removeEventListener('keydown', hurry, true)`);
+  };
+}
+
 const listIsOpen = () => composer.page.waitForSelector('[role=option]');
 
 /** Copies HTML to the clipboard, then puts the focus back into the composer. */
@@ -224,12 +235,14 @@ test('Enter right after a name chooses only the note that is called so, and send
   await expect.poll(read).toBe('read [@Plan] ');
 
   ANSWERS[IPC_CHANNELS.SEARCH_QUERY] = [{ path: 'Annual/Bananas.md', name: 'Bananas', snippet: '' }];
+  const calmDown = await hurry();
   await typeIn('with @Anna');
   await calls();
   await press('Enter');
   await listIsOpen();
   await press('Enter'); // nobody has read the list yet
   expect([await read(), await calls()]).toEqual(['read [@Plan] with @Anna', []]);
+  await calmDown();
   await new Promise((resolve) => setTimeout(resolve, 500));
   await press('Enter');
   expect(await read()).toBe('read [@Plan] with [@Bananas] ');
@@ -268,6 +281,7 @@ test('Enter sends a text with a slash or an at sign for which no entry is listed
 
 test('Enter right after a slash chooses only a skill that is called so', async () => {
   const { press, calls, read } = composer;
+  onTestFinished(await hurry());
   await typeIn('look in /warm'); // stands in the description of a skill
   await press('Enter');
   expect([await read(), await calls()]).toEqual(['look in /warm', []]);

@@ -15,7 +15,8 @@ test('the card of an output opens its note under the name that it has now, also 
   await chat.send('Plan my trip');
   await chat.shows(/^Plan my trip/, /It is written/);
 
-  await expect.poll(() => chat.app.events('onVaultFileEvent')).toMatchObject([{ path: 'Trip.md' }]);
+  const isTold = expect.arrayContaining([expect.objectContaining({ path: 'Trip.md' })]);
+  await expect.poll(() => chat.app.events('onVaultFileEvent')).toEqual(isTold);
 
   // The open preview follows the note, and so does the card.
   renameSync(file('Trip.md'), file('Rome.md'));

@@ -35,9 +35,11 @@ beforeAll(async () => {
 });
 afterAll(() => model.close());
 
+/** Late enough to be in the future still when the program receives it. */
+const soon = () => ({ kind: 'at' as const, atMs: Date.now() + 1500 });
 const createJob = async (name: string, modelId?: string) => {
-  const schedule = { kind: 'at' as const, atMs: Date.now() + 1500 };
-  const answer = await app.api('scheduleCreate', { name, schedule, prompt: `Do it: ${name}`, modelId });
+  const prompt = `Do it: ${name}`;
+  const answer = await app.api('scheduleCreate', { name, schedule: soon(), prompt, modelId });
   return answer.success ? answer.job.id : '';
 };
 const job = async (id: string) => (await app.api('scheduleGet', id)) ?? undefined;
@@ -133,7 +135,7 @@ test('the next start tells what was missed while the program was closed, until t
 
 test('the notice of a missed task goes when the task has run at a new time', async () => {
   const { later, notices } = await startAfterReminders();
-  await later.api('scheduleUpdate', 'Pay the rent', { schedule: { kind: 'at', atMs: Date.now() + 500 } });
+  await later.api('scheduleUpdate', 'Pay the rent', { schedule: soon() });
   await expect.poll(notices).toEqual([expect.stringContaining('Scheduled task finished')]);
 });
 
