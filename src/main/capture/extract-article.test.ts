@@ -51,6 +51,11 @@ test.each([
     /Adults\n\n6\.50$/,
   ],
   [
+    'headings of cards that are named like that of a page',
+    `<main>${['Ada', 'Ben'].map((name) => `<div><div class="header">${name}</div><p>${sentence.repeat(5)}</p></div>`).join('')}</main>`,
+    /^Ada\s[^]*reader\.\s+Ben\s[^]*reader\.$/,
+  ],
+  [
     'lines between its blocks',
     `<div>Adults 6.50<br>Children <b>3.00</b><div>${about}</div>Closed in May</div>`,
     /^Adults 6\.50 {2}\nChildren \*\*3\.00\*\*\s[^]*reader\.\s+Closed in May$/,

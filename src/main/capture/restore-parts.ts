@@ -39,6 +39,7 @@ const LONGEST_FORM = 200;
 const SHORTEST_COPY = 25;
 
 const words = (text: string) => text.replace(/\s+/g, ' ').trim();
+const textLength = (element: PageElement) => words(element.textContent).length;
 const nameOf = (element: PageElement) =>
   `${element.id} ${element.getAttribute('class') ?? ''}`.replaceAll('_', '-');
 
@@ -127,9 +128,13 @@ export function restoreParts(article: PageElement, whole: PageElement, title: st
   const isCopy = (text: string) => text.length >= SHORTEST_COPY && articleText.includes(text);
   const mainPart = findMainPart(whole, articleText.length);
   const elsewhere: string[] = [];
+  const frames = findFrames(
+    whole,
+    (box) => keptInPart.has(box) && textLength(box) > articleText.length * 0.7,
+  );
   /** A wrapper around the article may be named after the sidebar that it also contains. */
   const isAside = (element: PageElement) =>
-    (!keptInPart.has(element) && ASIDE.test(nameOf(element))) ||
+    (!keptInPart.has(element) && frames.has(element.parentElement) && ASIDE.test(nameOf(element))) ||
     (mainPart === whole && element.matches('header, footer, aside'));
 
   /** Returns which elements of the article come from within `parent`, so that its neighbours find their place. */
@@ -169,11 +174,25 @@ export function restoreParts(article: PageElement, whole: PageElement, title: st
   return elsewhere.join('\n');
 }
 
+/**
+ * The boxes around the article, from the page inwards. What is named "header" there belongs to the page, elsewhere it is
+ * the heading of a card or the like.
+ */
+function findFrames(whole: PageElement, holdsArticle: (box: PageElement) => boolean): Set<PageElement> {
+  const frames = new Set<PageElement>();
+  let frame: PageElement | undefined = whole;
+  while (frame) {
+    frames.add(frame);
+    frame = Array.from<PageElement>(frame.children).find(holdsArticle);
+  }
+  return frames;
+}
+
 /** The article that holds most of the text, or else what the page itself marks as its main part. */
 function findMainPart(whole: PageElement, articleLength: number): PageElement {
   const articles = Array.from<PageElement>(whole.querySelectorAll('article'));
   return (
-    articles.find((element) => words(element.textContent).length > articleLength / 2) ??
+    articles.find((element) => textLength(element) > articleLength / 2) ??
     whole.querySelector('main, [role=main]') ??
     whole
   );
@@ -195,7 +214,7 @@ function isNoise(element: PageElement, isMain: boolean): boolean {
   const name = nameOf(element);
   if (element.matches(SILENT) || NOISE.test(name) || (!isMain && element.matches(HIDDEN))) return true;
   if (element.matches('button')) return !isMain || !element.matches(OPENING_BUTTON);
-  if (element.matches('form')) return words(element.textContent).length <= LONGEST_FORM;
+  if (element.matches('form')) return textLength(element) <= LONGEST_FORM;
   return isCookieNotice(element, name);
 }
 
@@ -219,7 +238,7 @@ function isMostlyLinks(element: PageElement, isMain: boolean): boolean {
       /^(?:tel|mailto):/.test(link.getAttribute('href') ?? '') ||
       PRICE.test(link.textContent) ||
       (isMain && (isCard(link) || link.closest('code, pre') !== null));
-    if (!says) length += words(link.textContent).length;
+    if (!says) length += textLength(link);
   }
-  return length > words(element.textContent).length * (isMain ? 0.75 : 0.5);
+  return length > textLength(element) * (isMain ? 0.75 : 0.5);
 }
