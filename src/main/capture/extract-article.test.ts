@@ -92,8 +92,8 @@ test.each([
   [
     'prices in a button and in a list to choose from',
     `<main>${about}<div>Room <button>from CHF 89</button></div><div>Pizza <select><option>small 9.50</option><option>large 14.-</option></select></div>
-      <select><option>English</option></select><button>Order</button></main>`,
-    /reader\.\s+Room from CHF 89\s+Pizza\s+- +small 9\.50\s+- +large 14\.-$/,
+      <select><option>English</option></select><form><label><input type="radio">Adult £12</label><button>Order</button></form></main>`,
+    /reader\.\s+Room from CHF 89\s+Pizza\s+- +small 9\.50\s+- +large 14\.-\s+Adult £12$/,
   ],
   [
     'words that only styles keep apart',

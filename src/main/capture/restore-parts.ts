@@ -180,7 +180,7 @@ export function restoreParts(article: PageElement, whole: PageElement, title: st
  */
 function findFrames(whole: PageElement, holdsArticle: (box: PageElement) => boolean): Set<PageElement> {
   const frames = new Set<PageElement>();
-  let frame: PageElement | undefined = whole;
+  let frame: PageElement = whole;
   while (frame) {
     frames.add(frame);
     frame = Array.from<PageElement>(frame.children).find(holdsArticle);
@@ -214,7 +214,7 @@ function isNoise(element: PageElement, isMain: boolean): boolean {
   const name = nameOf(element);
   if (element.matches(SILENT) || NOISE.test(name) || (!isMain && element.matches(HIDDEN))) return true;
   if (element.matches('button')) return !isMain || !element.matches(OPENING_BUTTON);
-  if (element.matches('form')) return textLength(element) <= LONGEST_FORM;
+  if (element.matches('form')) return textLength(element) <= LONGEST_FORM && !PRICE.test(element.textContent);
   return isCookieNotice(element, name);
 }
 
