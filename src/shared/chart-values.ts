@@ -1,11 +1,9 @@
 import { FAILURES, textOf } from './failures';
-import { isRecord, numberOr, textOr } from './values';
+import { isRecord, listOr, numberOr, textOr } from './values';
 
 type Part = Record<string, unknown>;
 /** What the chart library can read in a place; anything in the places of names. */
 type Kind = 'number' | 'date' | 'any';
-
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 
 /**
  * What the chart library would silently leave out of a chart: functions, which are no part of JSON, and the first value
@@ -77,7 +75,7 @@ function firstOf<Entry, Found>(
 
 const findValue = (option: Part): Unreadable | undefined =>
   findInDataset(option) ??
-  firstOf(listOf(option.series), (one, index) => {
+  firstOf(listOr(option.series), (one, index) => {
     if (!isRecord(one)) return undefined;
     const name = `series[${index}]`;
     if (/^(?:treemap|sunburst|sankey)$/.test(textOr(one.type, ''))) {
@@ -85,7 +83,7 @@ const findValue = (option: Part): Unreadable | undefined =>
       return findInTree(one.data, `${name}.data`) ?? findInTree(one[links], `${name}.${links}`);
     }
     const kinds = kindsOf(one, option);
-    return firstOf(listOf(one.data), (item, at) => {
+    return firstOf(listOr(one.data), (item, at) => {
       const value = isRecord(item) ? item.value : item;
       const place = `${name}.data[${at}]`;
       return Array.isArray(value) ? checkRow(value, kinds.list, place) : check(value, kinds.single, place);
@@ -93,7 +91,7 @@ const findValue = (option: Part): Unreadable | undefined =>
   });
 
 const findInTree = (items: unknown, name: string): Unreadable | undefined =>
-  firstOf(listOf(items), (item, index) => {
+  firstOf(listOr(items), (item, index) => {
     if (!isRecord(item) || Array.isArray(item.value)) return undefined;
     const place = `${name}[${index}]`;
     return check(item.value, 'number', `${place}.value`) ?? findInTree(item.children, `${place}.children`);
@@ -104,17 +102,17 @@ const HAS_NAMED_ROWS = /^(?:line|bar|pictorialBar|pie|funnel)$/;
 /** A table has names or dates in its first column, and then a column of numbers for each series. */
 function findInDataset(option: Part): Unreadable | undefined {
   const { dataset } = option;
-  const series = listOf(option.series).filter(isRecord);
+  const series = listOr(option.series).filter(isRecord);
   const isPlain = series.every(
     (one) => HAS_NAMED_ROWS.test(textOr(one.type, '')) && !one.data && !one.encode && !one.seriesLayoutBy,
   );
   if (!isRecord(dataset) || dataset.dimensions || !isPlain || !series[0]) return undefined;
   const [x = 'any', y = 'any'] = option.xAxis ? kindsOf(series[0], option).list : [];
   const kinds: Kind[] = [y === 'any' ? 'any' : x, ...series.map((): Kind => 'number')];
-  return firstOf(listOf(dataset.source), (row, index) => {
+  return firstOf(listOr(dataset.source), (row, index) => {
     const name = `dataset.source[${index}]`;
     if (isRecord(row)) return checkRow(Object.values(row), kinds, name);
-    return index > 0 ? checkRow(listOf(row), kinds, name) : undefined; // the first has the names of the columns
+    return index > 0 ? checkRow(listOr(row), kinds, name) : undefined; // the first has the names of the columns
   });
 }
 
@@ -142,8 +140,8 @@ function kindsOf(series: Part, option: Part): { single: Kind; list: Kind[] } {
     case 'heatmap':
       return { single: 'any', list: ['any', 'any', 'number'] };
     case 'candlestick': {
-      const [first] = listOf(series.data);
-      const hasName = listOf(isRecord(first) ? first.value : first).length > 4; // before open, close, low and high
+      const [first] = listOr(series.data);
+      const hasName = listOr(isRecord(first) ? first.value : first).length > 4; // before open, close, low and high
       return { single: 'any', list: hasName ? ['any', ...NUMBERS] : NUMBERS };
     }
     case 'radar':

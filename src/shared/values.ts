@@ -27,6 +27,9 @@ export const booleanOr = (value: unknown, fallback: boolean): boolean =>
 export const textList = (value: unknown): string[] =>
   Array.isArray(value) ? value.filter((item): item is string => typeof item === 'string') : [];
 
+/** The list itself, or an empty one in place of anything else. */
+export const listOr = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+
 /** Drops the fields without a value, which a window would receive as present. */
 export const withoutAbsent = <T extends object>(record: T): T =>
   Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as T;

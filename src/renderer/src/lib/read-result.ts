@@ -1,5 +1,7 @@
 import { isRecord } from '../../../shared/values';
 
+export { listOr } from '../../../shared/values';
+
 /**
  * Parsers for tool results. A result is normally a JSON object, but it can be any JSON or plain text. Nothing here
  * throws, so that components can parse while they render.
@@ -29,8 +31,6 @@ export const parseMaybeDoubleEncodedObject = (
 ): Record<string, unknown> | undefined => recordOrNothing(parseNestedJson(text));
 
 const recordOrNothing = (value: unknown) => (isRecord(value) ? value : undefined);
-
-export const listOr = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 
 /** A field as text that can be rendered, whatever it holds; empty when it is missing. */
 export function shownText(value: unknown): string {

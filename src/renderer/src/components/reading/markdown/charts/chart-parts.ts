@@ -1,4 +1,4 @@
-import { isRecord, optionalText } from '../../../../../../shared/values';
+import { isRecord, listOr, optionalText } from '../../../../../../shared/values';
 import { estimateTextWidth } from './text-width';
 
 export type Part = Record<string, unknown>;
@@ -36,13 +36,12 @@ export const without = (part: Part, names: string[]): Part =>
   Object.fromEntries(Object.entries(part).filter(([name]) => !names.includes(name)));
 
 export const listOf = (parts: unknown): Part[] => [parts].flat().filter(isRecord);
-export const listOrNone = (list: unknown): unknown[] => (Array.isArray(list) ? list : []);
 export const nameOfCategory = (name: unknown): string => String(isRecord(name) ? name.value : name);
 
 export const nameOf = (entry: unknown): string => optionalText(isRecord(entry) ? entry.name : entry) ?? '';
 
 export const widestOf = (names: unknown): number =>
-  listOrNone(names).reduce(
+  listOr(names).reduce(
     (widest: number, name) => Math.max(widest, estimateTextWidth(nameOfCategory(name), LABEL_FONT_SIZE)),
     0,
   );

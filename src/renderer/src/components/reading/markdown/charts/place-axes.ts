@@ -1,11 +1,10 @@
-import { isRecord, textOr } from '../../../../../../shared/values';
+import { isRecord, listOr, textOr } from '../../../../../../shared/values';
 import {
   CHART_HEIGHT,
   circle,
   GAP,
   LABEL_FONT_SIZE,
   listOf,
-  listOrNone,
   nameOfCategory,
   type Part,
   PLACE,
@@ -80,7 +79,7 @@ const isCategory = ({ type, data }: Part): boolean => type === 'category' || (!t
 
 /** The room that the numbers beside a vertical axis take. */
 function widestNumber(series: Part[]): number {
-  const values = series.flatMap(({ data }) => listOrNone(data));
+  const values = series.flatMap(({ data }) => listOr(data));
   const largest = values.reduce((max: number, item) => {
     const value = isRecord(item) ? item.value : item;
     return typeof value === 'number' ? Math.max(max, Math.abs(value)) : max;
@@ -90,13 +89,13 @@ function widestNumber(series: Part[]): number {
 
 /** Of the days of a month some tell the others. */
 const isLongSequence = (names: unknown): boolean =>
-  listOrNone(names).length > 12 && listOrNone(names).every((name) => /\d/.test(nameOfCategory(name)));
+  listOr(names).length > 12 && listOr(names).every((name) => /\d/.test(nameOfCategory(name)));
 
 const DATE_WIDTH = 110;
 
 /** A horizontal axis: all of a dozen months are named, if need be aslant. */
 function placeAcross(axis: Part, width: number): Part {
-  const count = listOrNone(axis.data).length;
+  const count = listOr(axis.data).length;
   const label = { ...(axis.axisLabel as Part), hideOverlap: true };
   const named = axis.name ? { nameLocation: 'middle', nameGap: 10 } : {};
   if (!isCategory(axis) || count === 0) {
@@ -115,7 +114,7 @@ function placeAcross(axis: Part, width: number): Part {
 
 /** A vertical axis: long names are wrapped, and leave most of the width to the bars. */
 function placeUpright(axis: Part, { width, top, bottom }: Room): Part {
-  const count = listOrNone(axis.data).length;
+  const count = listOr(axis.data).length;
   if (!isCategory(axis) || count === 0) return axis;
   const each = (CHART_HEIGHT - top - bottom - 30) / count;
   const interval = each > LABEL_FONT_SIZE ? 0 : 'auto';
@@ -129,7 +128,7 @@ function placeUpright(axis: Part, { width, top, bottom }: Room): Part {
   const shares = [0.38, 0.5].map((share) => width * share);
   if (widest <= shares[0]!)
     return { ...axis, axisLabel: { ...axisLabel, width: undefined, overflow: 'none' } };
-  const names = listOrNone(axis.data).map(nameOfCategory);
+  const names = listOr(axis.data).map(nameOfCategory);
   const enough = shares.find((most) =>
     names.every((name) => countLines(name, LABEL_FONT_SIZE, most) * LABEL_LINE_HEIGHT <= each),
   );

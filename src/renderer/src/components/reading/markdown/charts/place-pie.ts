@@ -1,5 +1,5 @@
-import { isRecord, numberOr, optionalText } from '../../../../../../shared/values';
-import { CHART_HEIGHT, listOf, listOrNone, nameOf, type Part, type Room, widestOf } from './chart-parts';
+import { isRecord, listOr, numberOr, optionalText } from '../../../../../../shared/values';
+import { CHART_HEIGHT, listOf, nameOf, type Part, type Room, widestOf } from './chart-parts';
 
 /** Whether each slice has its name beside it, so that a legend would say it twice. */
 export const isLabelledPie = (series: Part): boolean => series.type === 'pie' && hasNames(series);
@@ -12,7 +12,7 @@ export function hasNames({ type, label }: Part): boolean {
 }
 
 export const isRing = ({ type, radius }: Part): boolean =>
-  type === 'pie' && Number.parseFloat(String(listOrNone(radius)[0])) > 0;
+  type === 'pie' && Number.parseFloat(String(listOr(radius)[0])) > 0;
 
 const LABEL_LINE = 64;
 const LEAST_PIE_RADIUS = 60;
@@ -57,7 +57,7 @@ function leastRadius({ radius }: Part, isAlone: boolean): number {
 /** Whether the names have no room beside the pie, because the chart is narrow or other pies are there. */
 export function isCrowdedPie(pie: Part, series: Part[], width: number): boolean {
   const places = new Set(series.map(({ center }) => JSON.stringify(center))).size;
-  const columns = new Set(series.map(({ center }) => String(listOrNone(center)[0]))).size;
+  const columns = new Set(series.map(({ center }) => String(listOr(center)[0]))).size;
   return places > columns || radiusBetweenTexts(pie, width / columns) < leastRadius(pie, places === 1);
 }
 
@@ -87,7 +87,7 @@ export function placePie(pie: Part, series: Part[], { width, top, bottom, beside
   if (series.length > 1) return names;
   const most = Math.min(width - beside, CHART_HEIGHT - top - bottom) / 2;
   const outer = isInside || isCrowded ? 0.94 * most : Math.min(0.76 * most, radiusBetweenTexts(pie, width));
-  const [innerBefore, outerBefore] = listOrNone(pie.radius).map((part) => Number.parseFloat(String(part)));
+  const [innerBefore, outerBefore] = listOr(pie.radius).map((part) => Number.parseFloat(String(part)));
   const inner = innerBefore && outerBefore ? (innerBefore / outerBefore) * outer : 0;
   return { ...names, right: beside, center: ['50%', '50%'], radius: [inner, outer] };
 }

@@ -1,10 +1,9 @@
-import { isRecord, numberOr } from '../../../../../../shared/values';
+import { isRecord, listOr, numberOr } from '../../../../../../shared/values';
 import {
   CHART_HEIGHT,
   circle,
   GAP,
   listOf,
-  listOrNone,
   nameOf,
   type Part,
   PLACE,
@@ -68,7 +67,7 @@ export function placeSeries(series: Part[], room: Room): Part[] {
 
 /** Whether the cells of a heat map are narrower than numbers. */
 function isTooFine({ data }: Part, { width }: Room): boolean {
-  const columns = new Set(listOrNone(data).map((cell) => listOrNone(isRecord(cell) ? cell.value : cell)[0]));
+  const columns = new Set(listOr(data).map((cell) => listOr(isRecord(cell) ? cell.value : cell)[0]));
   return (width - 80) / columns.size < 20;
 }
 
@@ -84,7 +83,7 @@ function placeMarks({ markLine }: Part): Part {
 function placeBar(bar: Part): Part {
   if (!bar.stack || !isRecord(bar.label) || !bar.label.show) return {};
   const hideZero = (item: unknown) => (item === 0 ? { value: 0, label: { show: false } } : item);
-  return { data: listOrNone(bar.data).map(hideZero) };
+  return { data: listOr(bar.data).map(hideZero) };
 }
 
 const PALE_AREA = { opacity: 0.2 };
