@@ -23,6 +23,7 @@ const LEGEND_GAP = 10;
 const LIST_ROW = 20;
 const LEGEND_MARK = 45; // a mark and the gaps around it
 const TOOLBOX_WIDTH = 30;
+const LEAST_PIE_WIDTH = 110;
 
 /**
  * Lays out a chart from top to bottom: its title, its legend, and the drawing in all the room that is left. Options often
@@ -106,39 +107,47 @@ interface Legend {
 }
 
 function placeLegend({ legend: legends, dataset }: Part, series: Part[], width: number, top: number): Legend {
-  // Slices without room for their names need a legend.
+  // Slices without room for their names need a legend, which replaces that of the option.
   const isCrowded = series.some((one) => isLabelledPie(one) && isCrowdedPie(one, series, width));
   const legend = isCrowded ? {} : listOf(legends)[0];
   const named = series.flatMap(({ type, name, data }) =>
     type === 'pie' || type === 'funnel' || type === 'radar' ? listOf(data).map(nameOf) : [nameOf({ name })],
   );
-  const names = new Set((Array.isArray(legend?.data) ? legend.data.map(nameOf) : named).filter(Boolean));
-  const captions = isCrowded ? captionsOf(series) : new Map<string, string>();
-  const isNameless = names.size === 0 && !dataset;
+  const entries = Array.isArray(legend?.data) ? legend.data.map(nameOf) : named;
+  const names = [...new Set(entries.filter(Boolean))];
+  const isNameless = names.length === 0 && !dataset;
   if (!legend || legend.show === false || isNameless || (!isCrowded && series.every(hasNames))) {
     return { part: { show: false }, end: top };
   }
+  if (!isCrowded) return legendAbove(legend, names, 3, width, top);
+
+  const captions = captionsOf(series);
+  const formatter = (name: string) => captions.get(name) ?? name;
+  const texts = names.map(formatter);
+  const isLong = series.length === 1 && countRows(texts, width) > 2;
+  return (
+    (isLong && legendBeside(formatter, texts, width, top)) || legendAbove({ formatter }, texts, 5, width, top)
+  );
+}
+
+function countRows(texts: string[], width: number): number {
   let rows = 1;
   let used = 0;
-  for (const name of names) {
-    const entry = estimateTextWidth(captions.get(name) ?? name, LEGEND_FONT_SIZE) + LEGEND_MARK;
+  for (const text of texts) {
+    const entry = estimateTextWidth(text, LEGEND_FONT_SIZE) + LEGEND_MARK;
     if (used > 0 && used + entry > width) {
       rows += 1;
       used = 0;
     }
     used += entry;
   }
-  if (isCrowded && series.length === 1 && rows > 2) {
-    const texts = [...names].map((name) => captions.get(name) ?? name);
-    const beside = listBeside(texts, width, top);
-    if (beside) {
-      const formatter = (name: string) => captions.get(name) ?? name;
-      const middle = top + (CHART_HEIGHT - top - texts.length * LIST_ROW) / 2;
-      const list = { type: 'plain', orient: 'vertical', top: middle, right: 0, left: null, width: null };
-      return { part: { show: true, ...list, padding: 0, itemGap: 6, formatter }, end: top, beside };
-    }
-  }
-  const scrolls = rows > (isCrowded ? 5 : 3);
+  return rows;
+}
+
+/** A legend between title and drawing. One with more than `mostRows` has a single row that scrolls. */
+function legendAbove(legend: Part, texts: string[], mostRows: number, width: number, top: number): Legend {
+  const rows = countRows(texts, width);
+  const scrolls = rows > mostRows;
   const part = {
     ...without(legend, PLACE),
     show: true,
@@ -150,17 +159,27 @@ function placeLegend({ legend: legends, dataset }: Part, series: Part[], width: 
     padding: 0,
     itemGap: LEGEND_GAP,
     width,
-    formatter: isCrowded ? (name: string) => captions.get(name) ?? name : legend.formatter,
+    formatter: legend.formatter,
   };
   return { part, end: top + (scrolls ? 1 : rows) * LEGEND_ROW - LEGEND_GAP + GAP };
 }
 
-/** The width of a list of all slices beside a pie, or 0 where it leaves no room for the pie. */
-function listBeside(texts: string[], width: number, top: number): number {
-  const widest = Math.max(...texts.map((text) => estimateTextWidth(text, LEGEND_FONT_SIZE)));
-  const needed = widest + LEGEND_MARK;
-  const isHighEnough = texts.length * LIST_ROW <= CHART_HEIGHT - top;
-  return isHighEnough && width - needed >= 110 ? needed : 0;
+/** A list of all slices beside a pie, unless that leaves no room for the pie. */
+function legendBeside(
+  formatter: (name: string) => string,
+  texts: string[],
+  width: number,
+  top: number,
+): Legend | undefined {
+  const beside = Math.max(...texts.map((text) => estimateTextWidth(text, LEGEND_FONT_SIZE))) + LEGEND_MARK;
+  const above = CHART_HEIGHT - top - texts.length * LIST_ROW;
+  if (above < 0 || width - beside < LEAST_PIE_WIDTH) return undefined;
+  const place = { orient: 'vertical', top: top + above / 2, right: 0, left: null, width: null };
+  return {
+    part: { show: true, type: 'plain', ...place, padding: 0, itemGap: 6, formatter },
+    end: top,
+    beside,
+  };
 }
 
 /** What stands below the drawing: the scale of a heat map, and the slider of a long chart. */
