@@ -229,11 +229,20 @@ test('a compaction that found no network is made up for', async () => {
   expect(longest).toBeLessThan(contextWindow);
 });
 
-test('a task whose goal pauses half-way, because its judge fails, is no success', async () => {
+test.each([
+  ['', false],
+  [', also after a question in between', true],
+])('a task whose goal pauses half-way, because its judge fails, is no success%s', async (_, isAsked) => {
   const { model, answer } = await prepare();
-  model.replyTo(/^你是 Marigrove AI 的目标达成判断器/, { status: 500 });
-  model.reply('Chapter one.');
+  let question = isAsked ? undefined : Promise.resolve('answered');
+  model.replyTo(/^你是 Marigrove AI 的目标达成判断器/, () => {
+    if (question) return { status: 500 };
+    question = answer({ text: 'How far are you?' });
+    return JSON.stringify({ verdict: 'continue' });
+  });
+  model.reply('Chapter one.', 'Half-way.');
   await expect(answer({ text: '/goal Write a book', obeysGoalCommands: true })).rejects.toThrow('has paused');
+  expect(await question).toBe('answered');
 });
 
 test('a model whose context is filled by the tools alone is named as the cause', async () => {

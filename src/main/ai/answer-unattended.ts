@@ -1,9 +1,10 @@
 import type { EventSink } from '../../platform/desktop/types';
 import { type Failure, FAILURES, errorOf } from '../../shared/failures';
+import { isPursuingGoal } from '../goal/goal-runtime';
 import { obeyGoalCommand } from '../goal/obey-goal-command';
 import { getMainWindow } from '../ipc/main-window';
 import type { ModelSetting } from '../model/model-access';
-import { runInSession, type ActiveChatRun } from '../sessions/active-chat-runs';
+import { activeChatRuns, runInSession, type ActiveChatRun } from '../sessions/active-chat-runs';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
 import { getGoalSettings } from '../settings/config-store';
 import { buildContextText, describeMoment } from './context/prompt-assembly';
@@ -49,7 +50,7 @@ export type UnattendedOutcome = 'answered' | 'stopped' | 'timed-out';
  * main window shows the run like any other. Nobody is asked anything. Rejects when the model request
  * fails or the answer is empty.
  */
-export function answerUnattended(request: UnattendedRequest): Promise<UnattendedOutcome> {
+export async function answerUnattended(request: UnattendedRequest): Promise<UnattendedOutcome> {
   const { session, tools, timeLimitMs, signal } = request;
   // An empty selection means every tool to the chat engine.
   if (tools?.length === 0) throw errorOf(FAILURES.noTools);
@@ -73,11 +74,20 @@ export function answerUnattended(request: UnattendedRequest): Promise<Unattended
       signal?.removeEventListener('abort', stop);
     }
     if (hasTimedOut) return 'timed-out';
-    const { status, pausedReason } = session.getLastSessionMeta()?.goal ?? {};
-    const isGoalStopped = status === 'failed' || (status === 'paused' && pausedReason === 'user');
-    return run.signal.aborted || (request.obeysGoalCommands && isGoalStopped) ? 'stopped' : 'answered';
+    return run.signal.aborted ? 'stopped' : 'answered';
   };
-  return runInSession(session.getSessionId(), answer, { isUnattended: true });
+  const outcome = await runInSession(session.getSessionId(), answer, { isUnattended: true });
+  return outcome === 'answered' && request.obeysGoalCommands ? outcomeOfGoal(request) : outcome;
+}
+
+/** Rejects when the goal has paused before it was reached. Somebody who asks in its conversation goes on with it. */
+async function outcomeOfGoal({ session, signal }: UnattendedRequest): Promise<UnattendedOutcome> {
+  if (isPursuingGoal(session)) await activeChatRuns.whenAtRest(session.getSessionId(), signal);
+  const unfinished = whyUnfinished(session);
+  if (unfinished) throw errorOf(unfinished);
+  const { status = 'done', pausedReason } = session.getLastSessionMeta()?.goal ?? {};
+  const isWithoutJudge = status === 'paused' && pausedReason === 'judge_failed';
+  return status === 'done' || isWithoutJudge ? 'answered' : 'stopped';
 }
 
 async function work(request: UnattendedRequest, run: ActiveChatRun, sender: EventSink): Promise<void> {
@@ -113,8 +123,6 @@ async function work(request: UnattendedRequest, run: ActiveChatRun, sender: Even
     onAnswered: request.onAnswered,
     onQuestionStored: request.onQuestionStored,
   });
-  const unfinished = obeysGoalCommands && !run.signal.aborted && whyUnfinished(session);
-  if (unfinished) throw errorOf(unfinished);
 }
 
 const UNFINISHED = {

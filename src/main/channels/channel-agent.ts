@@ -1,5 +1,3 @@
-import { setImmediate as nextTurn } from 'node:timers/promises';
-
 import { FAILURES, errorOf, isFailure } from '../../shared/failures';
 import type { Goal } from '../../shared/types/goals';
 import type { ChannelPlatform } from '../../shared/types/im-channels';
@@ -113,7 +111,7 @@ export async function runAgentChatForChannel(
   const endOfGoal = async (): Promise<string> => {
     const failure = await run.then(() => undefined, failureNotice);
     const isPassedOn = !failure && isPursuingGoal(session);
-    if (isPassedOn) await whenAtRest(sessionId);
+    if (isPassedOn) await activeChatRuns.whenAtRest(sessionId, signal); // a question from the desk goes on with it
     const { id, status, description, doneSummary = '' } = session.getLastSessionMeta()?.goal ?? {};
     if (id !== pursuedGoal?.id) return ''; // the desk has set a goal of its own, which is not for the chat
     const notice = failure ?? noticeAtEnd(session);
@@ -127,14 +125,6 @@ export async function runAgentChatForChannel(
   });
   onGoalPursued?.(Promise.race([endOfGoal(), replaced]));
   return outcome;
-}
-
-/** Waits also for a question from the desk, whose run goes on with the goal. A queued one is sent in the next event loop turn. */
-async function whenAtRest(sessionId: string): Promise<void> {
-  do {
-    await activeChatRuns.whenIdle(sessionId);
-    await nextTurn();
-  } while (activeChatRuns.isActive(sessionId));
 }
 
 /** Why nobody works on the goal any more; undefined when it is reached or a person has stopped it. */

@@ -1,4 +1,7 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
+
 import type { ChatMessage } from '../../shared/types/messages';
+import { endsWithin } from '../../shared/wait-at-most';
 
 interface Abortable {
   abort(): void;
@@ -76,6 +79,20 @@ export class ActiveChatRuns {
       hasFailed = run.hasFailed;
     }
     return hasFailed;
+  }
+
+  /**
+   * The same, but waits also for the queue of messages, which sends the next one in the next turn of the event loop.
+   * Resolves at once when the signal is aborted.
+   */
+  async whenAtRest(sessionId: string, signal?: AbortSignal): Promise<void> {
+    const rest = async () => {
+      do {
+        await this.whenIdle(sessionId);
+        await nextTurn();
+      } while (this.isActive(sessionId));
+    };
+    await endsWithin(0, rest(), signal ?? new AbortController().signal);
   }
 
   /** Whether a message waits for the end of the active run, from the queue, another window or a chat app. */
