@@ -111,6 +111,11 @@ test.each([
     /\n\nBus 4\n\n\| Stop \| Mon \|\n\| --- \| --- \|\n\| Port \| 5:12 \|$/,
   ],
   [
+    'a table with lists',
+    `<main>${about}<table><tr><th>Day</th><th>Bring</th></tr><tr><td><ol><li>Mon<li>Tue</ol></td><td>Bring:<ul><li>a towel</li><li>soap</li></ul>Thanks</td></tr></table></main>`,
+    /\| Day \| Bring \|\n\| --- \| --- \|\n\| 1\) Mon *<br>2\) Tue \| Bring: *<br>• a towel *<br>• soap *<br>Thanks \|$/,
+  ],
+  [
     'an article behind a long request for consent',
     `<div role="dialog"><h2>Privacy</h2><p>${'We use cookies, and so do our partners. '.repeat(60)}</p><button>Accept</button></div><article><h1>Bridge</h1><p>Closed until May.</p></article>`,
     /^## Bridge\s+Closed until May\.$/,

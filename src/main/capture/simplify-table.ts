@@ -15,8 +15,9 @@ export function simplifyTable(table: PageElement): void {
   if (code && codes.length <= 2 && withoutSpaces(text) === withoutSpaces(table.textContent))
     return table.replaceWith(code);
 
-  const hasOneRow = table.querySelectorAll('tr').length === 1;
-  const isLayout = table.querySelector(hasOneRow ? `table, ul, ol, ${HEADINGS}` : 'table') !== null;
+  const rows = [...table.querySelectorAll('tr')];
+  const isNarrow = rows.length === 1 || rows.every(({ children }) => children.length <= 1);
+  const isLayout = table.querySelector(isNarrow ? `table, ul, ol, ${HEADINGS}` : 'table') !== null;
   if (isLayout) {
     const parts = [table, ...table.querySelectorAll('tbody, tr, td, th')];
     for (const part of parts.filter((one) => one.closest('table') === table)) rename(part, 'div');
@@ -24,6 +25,9 @@ export function simplifyTable(table: PageElement): void {
   }
   for (const heading of table.querySelectorAll(HEADINGS)) rename(heading, 'strong');
   for (const block of table.querySelectorAll('pre')) replaceByLines(block);
+  for (const list of table.querySelectorAll('ul, ol')) writeInLines(list);
+  for (const quote of table.querySelectorAll('blockquote')) rename(quote, 'div');
+  for (const rule of table.querySelectorAll('hr')) rename(rule, 'br');
   fillSpans(table);
   putHeadingsFirst(table);
 }
@@ -48,6 +52,17 @@ function replaceByLines(block: PageElement): void {
     block.before(code, make('br'));
   }
   block.remove();
+}
+
+/** A list in a line. With a real one, the converter would leave the whole table as HTML. */
+function writeInLines(list: PageElement): void {
+  for (const [index, item] of [...list.children].entries()) {
+    item.before(list.ownerDocument.createElement('br'));
+    item.prepend(list.matches('ol') ? `${index + 1}) ` : '• ');
+    rename(item, 'span');
+  }
+  list.after(list.ownerDocument.createElement('br'));
+  rename(list, 'span');
 }
 
 /** Gives each cell that spans several columns or rows neighbours of its own: otherwise the others would move into its place. */
