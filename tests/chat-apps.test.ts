@@ -28,6 +28,20 @@ async function prepare() {
   return { app, model, telegram, feishu };
 }
 
+/** The same with a running bot that answers one person. */
+async function startTelegram() {
+  const prepared = await prepare();
+  const { app, telegram } = prepared;
+  await app.api('channelsSaveConfig', 'telegram', {
+    platform: 'telegram',
+    enabled: true,
+    credentials: { botToken: telegram.token },
+    options: { allowedChatIds: ['7'] },
+  });
+  await app.api('channelsStart', 'telegram');
+  return prepared;
+}
+
 /** What a person does on the card of one platform. */
 function cardOf(app: App, platform: string) {
   const within = (selector: string) =>
@@ -129,14 +143,7 @@ test('a Feishu chat appears at once in the open sidebar', async () => {
 });
 
 test('after a crash chats learn whose answer was interrupted, and the next questions are answered', async () => {
-  const { app, model, telegram } = await prepare();
-  await app.api('channelsSaveConfig', 'telegram', {
-    platform: 'telegram',
-    enabled: true,
-    credentials: { botToken: telegram.token },
-    options: { allowedChatIds: ['7'] },
-  });
-  await app.api('channelsStart', 'telegram');
+  const { app, model, telegram } = await startTelegram();
   model.reply('Done.', { text: 'Half', ending: 'silence' });
   telegram.say('Answered');
   await expect.poll(telegram.texts).toEqual(['Done.']);
@@ -157,14 +164,7 @@ test('after a crash chats learn whose answer was interrupted, and the next quest
 });
 
 test('a question from the phone outlasts a "Stop" at the desk, waits for no goal, and survives a restart', async () => {
-  const { app, model, telegram } = await prepare();
-  await app.api('channelsSaveConfig', 'telegram', {
-    platform: 'telegram',
-    enabled: true,
-    credentials: { botToken: telegram.token },
-    options: { allowedChatIds: ['7'] },
-  });
-  await app.api('channelsStart', 'telegram');
+  const { app, model, telegram } = await startTelegram();
   model.reply('Hello.');
   telegram.say('Hi');
   await expect.poll(telegram.texts).toEqual(['Hello.']);
@@ -217,14 +217,7 @@ test('a question from the phone outlasts a "Stop" at the desk, waits for no goal
 });
 
 test('a chat is told how its goal has ended, though the desk asks in between or the program ends', async () => {
-  const { app, model, telegram } = await prepare();
-  await app.api('channelsSaveConfig', 'telegram', {
-    platform: 'telegram',
-    enabled: true,
-    credentials: { botToken: telegram.token },
-    options: { allowedChatIds: ['7'] },
-  });
-  await app.api('channelsStart', 'telegram');
+  const { app, model, telegram } = await startTelegram();
   const chapters: ((text: string) => void)[] = [];
   model.replyTo(/^【目标续跑】/, () => new Promise<string>((write) => chapters.push(write)));
   model.replyTo(/^你是 Marigrove AI 的目标达成判断器/, ({ question }) => {
