@@ -166,6 +166,7 @@ test.each([
     '| A   | B   |\n| --- | --- |\n| `1` | So:  <br>`a \\| b`  <br>`c` |',
   ],
   ['<p>Set <tt>a_b*</tt> in snake_case, _not_.</p>', 'Set `a_b*` in snake_case, \\_not\\_.'],
+  ['<p>Use &lt;name&gt; or <code>&lt;id&gt;</code>, 1 &lt; 2</p>', 'Use \\<name> or `<id>`, 1 < 2'],
   ['<pre>```\na\n```</pre>', '````\n```\na\n```\n````'],
 ])('the code %j keeps its lines', (code, expected) => {
   const { contentHtml } = extractArticle(`<title>A</title><main>${about}${code}</main>`, URL);

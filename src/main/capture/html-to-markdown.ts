@@ -28,7 +28,10 @@ converter.addRule('typed', {
     text && !text.includes('`') ? `\`${text.trim()}\`` : content,
 });
 const escape = converter.escape.bind(converter);
-converter.escape = (text) => escape(text).replace(/(?<=\w)\\_(?=\w)/g, '_'); // "snake_case" emphasises nothing
+converter.escape = (text) =>
+  escape(text)
+    .replace(/(?<=\w)\\_(?=\w)/g, '_') // "snake_case" emphasises nothing
+    .replace(/<(?=[a-z/!?])/gi, '\\<'); // "<name>" would be HTML, which most editors hide
 // A card that is a link: Markdown has links within a line only, so the first line becomes one.
 converter.addRule('card', {
   filter: (node) =>
