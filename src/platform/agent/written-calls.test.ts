@@ -107,7 +107,11 @@ test('without a mark, after a compaction, and once more, a tool that only reads 
 test.each([
   [`I look.\n${MARKED}`, 'I look.\n'],
   [`${READ}`, ''],
+  [`[{"id": "c1", "type": "function", "function": ${CALL}}]`, ''],
+  ['A <tool_call> opens a call.', 'A <tool_call> opens a call.'],
   ['{"tea": 3}', '{"tea": 3}'],
+  ['{"name": "Green tea", "price": 3}', '{"name": "Green tea", "price": 3}'],
+  ['[{"id": 1, "name": "Tea", "price": 3}]', '[{"id": 1, "name": "Tea", "price": 3}]'],
   ['See [[Tea]], a < b and <b>c</b>.', 'See [[Tea]], a < b and <b>c</b>.'],
   [`\`\`\`\n${MARKED}\n\`\`\`\nSo.`, `\`\`\`\n${MARKED}\n\`\`\`\nSo.`],
 ])('while %j streams, %j is shown', (text, shown) => {

@@ -45,7 +45,11 @@ const CALL_BEGINNING = /[\w.:-]*\s*(?:[{[<`]|$)/y;
 
 /** Whether a text that may have been cut off begins with a marked call, and does not only speak of the mark. */
 export const beginsMarkedCall = (text: string): boolean =>
-  text.search(OPENING) === 0 && matchAt(CALL_BEGINNING, text, skip(MARKS, text, 0)) !== null;
+  text.search(OPENING) === 0 && beginningOfCall(text) !== undefined;
+
+/** What stands behind the mark, up to the first bracket; without one where the text ends before it. */
+const beginningOfCall = (text: string): string | undefined =>
+  matchAt(CALL_BEGINNING, text, skip(MARKS, text, 0))?.[0];
 
 /** Limits the time for a long text that is full of them. */
 const MAX_MARKS = 100;
@@ -68,20 +72,24 @@ function isQuoted(text: string): boolean {
   return isInBlock || /^(?: {4}|\t|\s*>)/.test(line) || (line.match(/`/g)?.length ?? 0) % 2 === 1;
 }
 
-/** The first key of a call without a mark. */
-const FIRST_KEYS = ['name', 'type', 'id', 'function'];
+/**
+ * The beginning of an answer that may be a call without a mark: JSON with the fields of one. It is certain from the field with
+ * the arguments on, which the group holds; any other field belongs to JSON that the person has asked for.
+ */
+const BEGUN_JSON_CALL =
+  /^\s*(?:\[\s*)?(?:$|\{\s*(?:"(?:name|type|id)"\s*(?:$|:\s*(?:$|"[\w.:-]*(?:$|"\s*)|\w+\s*)(?:$|,\s*)))*(?:$|"\w*$|"(function|arguments|parameters)"))/;
 
 /** Holds back the end of a streamed text from where a written call may begin, so that nobody sees one that will be made. */
 export class CallFilter {
   /** Read only where a call may begin: joining a long text at every piece of it would be slow. */
   #shown = '';
   #held = '';
-  #mayBeCall = false;
+  #isInCall = false;
 
   /** Returns what can be shown now. */
   add(delta: string): string {
     this.#held += delta;
-    const end = this.#mayBeCall ? 0 : this.#endOfPlainText(this.#held);
+    const end = this.#isInCall ? 0 : this.#endOfPlainText(this.#held);
     const plain = this.#held.slice(0, end);
     this.#held = this.#held.slice(end);
     this.#shown += plain;
@@ -92,20 +100,21 @@ export class CallFilter {
   release(): string {
     const held = this.#held;
     this.#shown = this.#held = '';
-    this.#mayBeCall = false;
+    this.#isInCall = false;
     return held;
   }
 
   #endOfPlainText(text: string): number {
-    const json = this.#shown ? null : /^\s*(?:\[\s*)?(?:$|\{\s*(?:$|"(\w*)($|")))/.exec(text);
+    const json = this.#shown ? null : BEGUN_JSON_CALL.exec(text);
     if (json) {
-      const [, key = '', quote] = json;
-      this.#mayBeCall = quote === '"' && FIRST_KEYS.includes(key);
-      if (quote !== '"' || this.#mayBeCall) return 0;
+      this.#isInCall = json[1] !== undefined;
+      return 0;
     }
     for (const { index } of text.matchAll(OPENING)) {
-      this.#mayBeCall = !isQuoted(this.#shown + text.slice(0, index));
-      if (this.#mayBeCall) return index;
+      const begun = beginningOfCall(text.slice(index));
+      if (begun === undefined || isQuoted(this.#shown + text.slice(0, index))) continue;
+      this.#isInCall = /[{[<`]$/.test(begun);
+      return index;
     }
     return BEGUN_MARK.exec(text)?.index ?? text.length;
   }
