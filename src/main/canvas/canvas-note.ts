@@ -31,52 +31,30 @@ interface Place {
   isFolderGiven: boolean;
 }
 
+/** Compares notes with all texts that a canvas ever had. */
+interface Comparison {
+  /** The note has one of them. */
+  isSame: (path: string) => Promise<boolean>;
+  /** The same for a note in which somebody has written since. */
+  isSimilar: (path: string) => Promise<boolean>;
+  findByText: (mayTake: (path: string) => Promise<boolean>) => Promise<string | undefined>;
+}
+
 export async function findCanvasNote(
   canvas: CanvasRecord,
   { vault, wanted, isFolderGiven }: Place,
 ): Promise<CanvasNote> {
-  const { createdAt } = canvas.meta;
   const saved = await readSavedNote(canvas);
-  const texts = await getOwnTexts(canvas);
   const folder = isFolderGiven || !saved ? withSlashes(relative(vault, dirname(wanted))) : saved.folder;
-  const bodyOf = async (path: string) =>
-    readBody(await readPlainText(path).catch(() => ''))
-      .replaceAll('\r\n', '\n')
-      .trim();
-  const isSaved = async (path: string) => existsSync(path) && texts.includes(await bodyOf(path));
-
-  const isOurs = async (path: string) => {
-    const body = await bodyOf(path);
-    return existsSync(path) && texts.some((text) => text !== '' && !isOtherText(text, body));
-  };
-
-  const findByText = async (mayTake: (path: string) => Promise<boolean>) => {
-    for (const path of await findNotesLike(texts)) if (await mayTake(path)) return path;
-    return undefined;
-  };
-
-  const anew = { folder, isEdited: false, hasNewText: true };
+  const notes = compareWith(await getOwnTexts(canvas));
   const before = saved && safeJoinVault(vault, saved.path);
   if (!before) {
-    // Earlier versions of the program did not store which note it is, nor where it was moved.
-    const isPublished = canvas.meta.status === 'published';
-    const mayBeIts = async (path: string) =>
-      (isPublished || ((await createdOf(path)) ?? createdAt) === createdAt) && isSaved(path);
-    const free = await findFree(wanted, isPublished ? isOurs : mayBeIts);
-    const isNew = Date.parse(createdAt) > performance.timeOrigin; // made by this version, so there is nothing to search for
-    const path = isNew || existsSync(free) ? free : ((await findByText(mayBeIts)) ?? free);
-    return { ...anew, path, isEdited: existsSync(path) && !(await isSaved(path)) };
+    const path = await findUnrecorded(canvas, wanted, notes);
+    return { path, folder, isEdited: existsSync(path) && !(await notes.isSame(path)), hasNewText: true };
   }
-  const known = (await isSaved(before))
-    ? before
-    : ((await findMovedNote(before, Date.parse(saved.savedAt))) ?? before);
-  // Elsewhere when two notes have exchanged their names, or when it was moved before the index was lost. Where a person has
-  // written another text into it, a note with the old one is a copy.
-  const isThere = (await isOurs(known)) || (await createdOf(known)) === createdAt;
-  const path = isThere ? known : await findByText(isSaved);
-  // It was deleted, or another one has its name.
-  if (!path || !(await isOurs(path))) return { ...anew, path: await findFree(wanted) };
-  const isEdited = !(await isSaved(path));
+  const path = await findRecorded(canvas, before, saved.savedAt, notes);
+  if (!path) return { path: await findFree(wanted), folder, isEdited: false, hasNewText: true };
+  const isEdited = !(await notes.isSame(path));
   const isElsewhere = folder !== saved.folder && dirname(wanted) !== dirname(path);
   return {
     path: isElsewhere ? await moveTo(wanted, path) : path,
@@ -86,7 +64,54 @@ export async function findCanvasNote(
   };
 }
 
-/** The date in a note's properties. Earlier versions wrote none when a canvas was opened, but not saved. */
+function compareWith(texts: string[]): Comparison {
+  const hasBody = async (path: string, isWanted: (body: string) => boolean) => {
+    if (!existsSync(path)) return false;
+    const text = await readPlainText(path).catch(() => '');
+    return isWanted(readBody(text).replaceAll('\r\n', '\n').trim());
+  };
+  return {
+    isSame: (path) => hasBody(path, (body) => texts.includes(body)),
+    isSimilar: (path) =>
+      hasBody(path, (body) => texts.some((text) => text !== '' && !isOtherText(text, body))),
+    async findByText(mayTake) {
+      for (const path of await findNotesLike(texts)) if (await mayTake(path)) return path;
+      return undefined;
+    },
+  };
+}
+
+/**
+ * The note of a canvas of which no record tells where it was saved: it is new, or earlier versions of the program have saved it.
+ * Otherwise a path that is free.
+ */
+async function findUnrecorded(canvas: CanvasRecord, wanted: string, notes: Comparison): Promise<string> {
+  const { createdAt, status } = canvas.meta;
+  const isPublished = status === 'published';
+  const mayBeIts = async (path: string) =>
+    (isPublished || ((await createdOf(path)) ?? createdAt) === createdAt) && notes.isSame(path);
+  const free = await findFree(wanted, isPublished ? notes.isSimilar : mayBeIts);
+  const isNew = Date.parse(createdAt) > performance.timeOrigin; // made by this version, so there is nothing to search for
+  return isNew || existsSync(free) ? free : ((await notes.findByText(mayBeIts)) ?? free);
+}
+
+/** The note that was saved at `before`. Undefined when it was deleted, or another note has its name. */
+async function findRecorded(
+  canvas: CanvasRecord,
+  before: string,
+  savedAt: string,
+  notes: Comparison,
+): Promise<string | undefined> {
+  const moved = (await notes.isSame(before)) ? undefined : await findMovedNote(before, Date.parse(savedAt));
+  const known = moved ?? before;
+  // Where a person has written another text into it, a note with the old one is a copy.
+  const isThere = (await notes.isSimilar(known)) || (await createdOf(known)) === canvas.meta.createdAt;
+  // Elsewhere when two notes have exchanged their names, or when it was moved before the index was lost.
+  const path = isThere ? known : await notes.findByText(notes.isSame);
+  return path && (await notes.isSimilar(path)) ? path : undefined;
+}
+
+/** The date in a note's properties, which for the note of a canvas is that of the canvas. Earlier versions did not always write it. */
 const createdOf = async (path: string) =>
   parseFrontmatter(await readPlainText(path).catch(() => '')).frontmatter.created;
 
