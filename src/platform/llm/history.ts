@@ -2,6 +2,7 @@ import { FAILURES } from '../../shared/failures';
 import { isRecord, textOr } from '../../shared/values';
 import { parseArguments } from './arguments';
 import {
+  isToolCall,
   textOfMessage,
   type AssistantMessage,
   type Message,
@@ -144,7 +145,7 @@ function assistantTurn(
 ): WireMessage[] {
   const blocks = blocksOf(message.content);
   const said = blocks.map((block) => (block.type === 'text' ? textOr(block.text, '') : '')).join('');
-  const calls = blocks.filter((block) => CALL_TYPES.has(block.type));
+  const calls = blocks.filter(isToolCall);
   if (calls.length === 0 && !said.trim()) return [];
 
   // Ids, reasoning and sealed data go back only to the model that sent them; another one may reject them.
@@ -188,9 +189,6 @@ function assistantTurn(
     ...answers,
   ];
 }
-
-/** The last two were written by the window, with the arguments as JSON text. */
-const CALL_TYPES = new Set<unknown>(['toolCall', 'tool_use', 'toolUse']);
 
 /** Stored answers come as text or with blocks of several shapes. */
 function blocksOf(content: unknown): Record<string, unknown>[] {

@@ -16,6 +16,7 @@ export { checkedKey, completeChat, streamChat, type AnswerEvent, type CallOption
 export { EndpointBusy } from './busy';
 export { isUnreachable } from './connection';
 export {
+  isToolCall,
   NO_USAGE,
   textOfMessage,
   type AssistantMessage,

@@ -96,6 +96,11 @@ export const NO_USAGE: Usage = {
   cost: { input: 0, output: 0, cacheRead: 0, cacheWrite: 0, total: 0 },
 };
 
+const CALL_TYPES = new Set<unknown>(['toolCall', 'tool_use', 'toolUse']);
+
+/** Whether a stored content block is a tool call. Windows of earlier versions wrote other types, and the arguments as text. */
+export const isToolCall = ({ type }: { type?: unknown }): boolean => CALL_TYPES.has(type);
+
 /** The text of a message, or of a tool's answer, without its reasoning, calls and images. */
 export function textOfMessage({ content }: Pick<Message, 'content'>): string {
   if (typeof content === 'string') return content;

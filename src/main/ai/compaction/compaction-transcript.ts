@@ -1,4 +1,4 @@
-import { STOPPED } from '../../../platform/llm';
+import { isToolCall, STOPPED } from '../../../platform/llm';
 import type { SessionEntry, SessionMessageEntry, StoredMessage } from '../../../platform/session-files';
 import { leaveOutMiddle, startOf } from '../../../shared/cut-text';
 import { estimateTokens } from '../../../shared/tokens';
@@ -24,18 +24,11 @@ export function extractTextFromEntry(entry: SessionEntry): string {
 }
 
 function textOfBlock(block: Record<string, unknown>): string {
-  switch (block.type) {
-    case 'text':
-      return textOr(block.text, '');
-    case 'toolCall':
-    case 'tool_use': {
-      const args = block.arguments ?? block.input ?? {};
-      const json = typeof args === 'string' ? args : JSON.stringify(args);
-      return `[Tool: ${textOr(block.name, '')}] ${startOf(json, TOOL_ARGUMENTS_MAX_CHARS)}`;
-    }
-    default:
-      return '';
-  }
+  if (block.type === 'text') return textOr(block.text, '');
+  if (!isToolCall(block)) return '';
+  const args = block.arguments ?? block.input ?? block.args ?? {};
+  const json = typeof args === 'string' ? args : JSON.stringify(args);
+  return `[Tool: ${textOr(block.name, '')}] ${startOf(json, TOOL_ARGUMENTS_MAX_CHARS)}`;
 }
 
 interface TranscriptOptions {

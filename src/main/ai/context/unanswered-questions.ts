@@ -1,3 +1,4 @@
+import { isToolCall } from '../../../platform/llm';
 import { isRecord, textOr } from '../../../shared/values';
 
 /** A message for the model, or as a session file has it. */
@@ -9,15 +10,13 @@ interface Said {
   stopReason?: string;
 }
 
-const CALL_TYPES = new Set<unknown>(['toolCall', 'tool_use', 'toolUse']);
-
 /** Whether an answer ends the work on a question: one that calls a tool has still to read the result. */
 export function isFinalAnswer({ role, content }: Said): boolean {
   if (role !== 'assistant') return false;
   if (!Array.isArray(content)) return textOr(content, '').trim() !== '';
   const blocks = content.filter(isRecord);
   const hasText = blocks.some(({ type, text }) => type === 'text' && textOr(text, '').trim() !== '');
-  return hasText && !blocks.some(({ type }) => CALL_TYPES.has(type));
+  return hasText && !blocks.some(isToolCall);
 }
 
 /**

@@ -14,7 +14,10 @@ interface Refusals {
   onRefused: (part: RefusedPart, refusal: string) => void;
 }
 
-/** What can be left out: the pictures of earlier questions, and earlier questions without an answer. */
+/**
+ * What can be left out: the pictures of earlier questions, earlier questions without an answer, and those whose work has failed
+ * after its first tools.
+ */
 export type RefusedPart = 'pictures' | 'questions' | 'failed work';
 
 interface Refusal {
@@ -30,7 +33,7 @@ export function withoutRefusedParts(
   stream: AgentOptions['stream'],
   { question, onRefused }: Refusals,
 ): AgentOptions['stream'] {
-  const own = new Set<unknown>(question);
+  const own = new Set<unknown>(typeof question === 'string' ? [] : question);
   let refused: Refusal[] = [];
   const leaveOut = (messages: Message[], { part, refusal }: Refusal): Message[] => {
     if (part === 'pictures') return withoutPictures(messages, own);
