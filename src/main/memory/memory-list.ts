@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 
@@ -6,6 +6,7 @@ import {
   changeSharedJson,
   copiesOf,
   fileState,
+  listFolder,
   readPlainFileSync,
   readSharedJson,
   type SharedJson,
@@ -52,6 +53,29 @@ export function getMemoriesDir(): string {
 export const getStorePath = (): string => join(memoriesFolder(), 'store.json');
 
 const memoriesFolder = (): string => join(getMemoryVault() ?? requireVaultPath(), '.marigrove', 'memories');
+
+/** Holds an empty file for each deletion, "ID TIME". Git takes these, while it cannot join the lists of two computers. */
+const deletionsFolder = (): string => join(memoriesFolder(), 'deleted');
+
+const readDeletionFiles = (): Deletions =>
+  new Map(
+    listFolder(deletionsFolder()).flatMap(({ name }) => {
+      const [id = '', time] = name.split(' ');
+      const deletedAt = Number(time);
+      return tryTo(() => (deletedAt ? [[decodeURIComponent(id), deletedAt] as const] : [])) ?? [];
+    }),
+  );
+
+function writeDeletionFiles(store: MemoryStore): void {
+  const known = readDeletionFiles();
+  const added = [...deletionsOf(store)].filter(([id]) => !known.has(id));
+  if (added.length > 0) mkdirSync(deletionsFolder(), { recursive: true });
+  for (const [id, time] of added) {
+    const path = join(deletionsFolder(), `${encodeURIComponent(id)} ${time}`);
+    tryTo(() => writeFileSync(path, '')); // another program's id may be too long for a name
+    rememberOwnChange(path, { text: '' });
+  }
+}
 
 const listFile = (): SharedJson<MemoryStore> => ({ path: getStorePath(), parse, merge });
 
@@ -116,7 +140,7 @@ export function loadStore(): MemoryStore {
     const own = parse(tryTo(() => readPlainFileSync(file.path).toString('utf8')) ?? '');
     const isSingle = (own !== undefined || !existsSync(file.path)) && copiesOf(file.path).length === 0;
     const store = (isSingle && own) || (tryTo(() => readSharedJson(file)) ?? merge([]));
-    cached = { version, store, isSingle };
+    cached = { version, store: withDeleted(store, readDeletionFiles()), isSingle };
   }
   return cached.store;
 }
@@ -136,6 +160,7 @@ export function saveStore(store: MemoryStore): void {
       rememberOwnChange(path);
     }
   }
+  writeDeletionFiles(saved);
   cached = { version: listVersion(), store: saved, isSingle: true };
 }
 
@@ -147,10 +172,10 @@ function mergedCopies(): string[] {
     .map((name) => join(folder, name));
 }
 
-/** Changes whenever another program writes the file, or a sync service puts a copy of it beside it. */
+/** Changes whenever another program writes the file, a sync service puts a copy of it beside it, or git brings a deletion. */
 export function listVersion(): string {
   const path = getStorePath();
-  return [path, ...copiesOf(path)].map((file) => `${file} ${fileState(file)}`).join('\n');
+  return [path, deletionsFolder(), ...copiesOf(path)].map((file) => `${file} ${fileState(file)}`).join('\n');
 }
 
 /**

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { expect, test, vi } from 'vitest';
@@ -258,7 +258,18 @@ test('after a merge in git that is left undecided the deletions of both sides ho
   await on(0, () => ask(CHANNELS.MEMORY_TOGGLE, 'tea'));
   expect(JSON.parse(readFileSync(ours, 'utf8'))).toMatchObject({ deletedIds: ['berlin'] });
   const names = readdirSync(join(vaults[0] ?? '', '.marigrove/memories'));
-  expect(names).toEqual(['store.json', expect.stringContaining('store.json.damaged-')]);
+  expect(names).toEqual(['deleted', 'store.json', expect.stringContaining('store.json.damaged-')]);
+});
+
+test('a deletion reaches the other computer with git, which leaves out the list and the database', async () => {
+  const { vaults, on } = await openComputers(false);
+  await on(0, () => ask(CHANNELS.MEMORY_DELETE, 'berlin'));
+  const [from = '', to = ''] = vaults.map((vault) => join(vault, '.marigrove/memories/deleted'));
+  await on(1, async () => {
+    expect(await list()).toEqual(['Lives in Berlin']);
+    cpSync(from, to, { recursive: true });
+    expect(await list()).toEqual([]);
+  });
 });
 
 test('what is saved again on one computer counts as the newest on both', async () => {
