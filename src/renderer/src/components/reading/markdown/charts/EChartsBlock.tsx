@@ -14,8 +14,8 @@ import { nameChart } from './chart-names';
 import { writeForReader } from './for-reader';
 import { LoadingBlock } from './LoadingBlock';
 import { paintForWindow } from './paint-for-window';
+import { sanitizeOption } from './sanitize-option';
 import { rendersInTime } from './try-chart';
-import { withoutMarkup } from './without-markup';
 
 const TEXT = {
   en: {
@@ -45,7 +45,7 @@ export function EChartsBlock({ jsonString, compact = false, embedded = false }: 
   const drawn = useMemo(() => {
     const check = validateChartOption(jsonString);
     if (!check.valid) return <InvalidChart error={check.errors[0] ?? ''} />;
-    const option = withoutMarkup(check.option);
+    const option = sanitizeOption(check.option);
     return (
       <PartErrorBoundary resetOn={option} fallback={(message) => <InvalidChart error={message} />}>
         <div className="content-card overflow-x-auto p-3">

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { withoutMarkup } from './without-markup';
+import { sanitizeOption } from './sanitize-option';
 import { zoomBy } from './zoom';
 
 test('a chart keeps its texts, but can bring no HTML and no program of its own', () => {
@@ -16,13 +16,31 @@ test('a chart keeps its texts, but can bring no HTML and no program of its own',
   };
   const title = '{b}<br/><b>{c}</b> a 1 &lt; 2 &lt;img onerror=x>';
   const drawn = { formatter: '{b}\n{c} a 1 < 2 <img onerror=x>', renderMode: 'richText' };
-  expect(withoutMarkup(option)).toEqual({
+  expect(sanitizeOption(option)).toEqual({
     tooltip: [{ ...cover, ...drawn }],
     baseOption: { tooltip: { ...cover, renderMode: 'richText' } },
     toolbox: { feature: { dataView: { title, buttonColor: 'red' } } },
     xAxis: { axisLabel: { formatter: '<{value}>' } },
     yAxis: { name: 'function (x)', axisLabel: {} },
     series: [{ type: 'bar', data: [{ value: 1, tooltip: drawn }] }],
+  });
+});
+
+test('no animation of a chart goes on for ever by itself', () => {
+  const effect = { show: true, symbolSize: 3 };
+  const option = {
+    baseOption: { timeline: { autoPlay: true, data: ['2026', '2027'] } },
+    graphic: [{ type: 'text', keyframeAnimation: [{ duration: 900, loop: true }] }],
+    series: [{ type: 'effectScatter' }, { type: 'lines', effect }, { type: 'scatter' }],
+  };
+  expect(sanitizeOption(option)).toEqual({
+    baseOption: { timeline: { autoPlay: false, data: ['2026', '2027'] } },
+    graphic: [{ type: 'text', keyframeAnimation: [{ duration: 900, loop: false }] }],
+    series: [
+      { type: 'effectScatter', showEffectOn: 'emphasis' },
+      { type: 'lines', effect: { ...effect, loop: false } },
+      { type: 'scatter' },
+    ],
   });
 });
 
