@@ -8,7 +8,6 @@ export function parseArguments(text = ''): Record<string, unknown> | undefined {
   return value === null ? {} : isRecord(value) ? value : undefined;
 }
 
-const CODE_BLOCK = /^\s*```\w*\s*\n([^]*?)\n?\s*```\s*$/;
 /** A text that was cut off counts to its end: looking for one from each of its quotes would take seconds. */
 const TEXT_OR_COMMA = /"[^"\\]*(?:\\[^][^"\\]*)*(?:"|\\?$)|,(?=\s*[,}\]])/g;
 
@@ -17,8 +16,14 @@ const TEXT_OR_COMMA = /"[^"\\]*(?:\\[^][^"\\]*)*(?:"|\\?$)|,(?=\s*[,}\]])/g;
  * line end within a text. What was cut off stays broken: its rest is unknown.
  */
 function repairJson(text: string): string {
-  const json = CODE_BLOCK.exec(text)?.[1] ?? text;
-  return json.replace(TEXT_OR_COMMA, (piece) =>
+  return withoutCodeBlock(text).replace(TEXT_OR_COMMA, (piece) =>
     piece === ',' ? '' : piece.replace(/\p{Cc}/gu, (char) => JSON.stringify(char).slice(1, -1)),
   );
+}
+
+/** One regular expression for the whole block would take minutes where a model has written thousands of empty lines. */
+function withoutCodeBlock(text: string): string {
+  const block = text.trim();
+  const [opening] = /^```\w*/.exec(block) ?? [];
+  return opening && block.endsWith('```') ? block.slice(opening.length, -'```'.length) : text;
 }
