@@ -4,7 +4,7 @@
  */
 export function findJson(answer: string, kind: 'object' | 'list'): string | undefined {
   const [open, close] = kind === 'object' ? '{}' : '[]';
-  const fenced = /```(?:json)?\s*([^]*?)```/i.exec(answer)?.[1];
+  const fenced = /```(?:json)?([^]*?)```/i.exec(answer)?.[1];
   for (const text of [fenced, answer]) {
     const [start, end] = [text?.indexOf(open!) ?? -1, text?.lastIndexOf(close!) ?? -1];
     if (start >= 0 && end > start) return text?.slice(start, end + 1);
