@@ -35,13 +35,16 @@ export function limitsAfter(
   return refused.length > 0 ? { refusedTools: [...refusedTools, ...refused] } : undefined;
 }
 
+/** Whether a request is refused because the model cannot read that much. */
+export const isAboutLength = (refusal: string): boolean =>
+  /context[ _](length|window|size|limit)/i.test(refusal);
+
 /** The limit of most services, for a refusal that names none. */
 const USUAL_MAXIMUM = 128;
 
 /** "Expected an array with maximum length 128", "at most 128 function declarations", "more than 128 tools". */
 function maximumIn(refusal: string, count: number): number | undefined {
-  if (!/\btools?\b|function/i.test(refusal) || /context[ _](length|window|size|limit)/i.test(refusal))
-    return undefined;
+  if (!/\btools?\b|function/i.test(refusal) || isAboutLength(refusal)) return undefined;
   const named = refusal.matchAll(
     /(?:max(?:imum)?|at most|more than|limit|up to|exceeds?|<=)\D{0,40}?(\d+)/gi,
   );

@@ -1,4 +1,4 @@
-import { acceptedTools, limitsAfter, type ToolLimits } from './accepted-tools';
+import { acceptedTools, isAboutLength, limitsAfter, type ToolLimits } from './accepted-tools';
 import { toWireMessages, type ReasoningReturn } from './history';
 import type { ModelContext, ModelRecord, ToolDeclaration } from './model';
 import { toWireTools } from './wire-tools';
@@ -77,8 +77,7 @@ export function changeAfter(
   if (limits) return lasting(limits);
   if (outputLimit === 'none') return undefined;
   // Prompt and longest answer together may exceed the model's window; without a limit the answer takes what is left.
-  if (/context[ _](length|window|size|limit)/i.test(refusal))
-    return { fields: { outputLimit: 'none' }, isLasting: false };
+  if (isAboutLength(refusal)) return { fields: { outputLimit: 'none' }, isLasting: false };
   if (outputLimit === 'max_tokens' && refusal.includes('max_completion_tokens')) {
     return lasting({ outputLimit: 'max_completion_tokens' });
   }
