@@ -173,14 +173,18 @@ test('after sleep, a recent run is caught up within a minute and an old one is m
   expect(service.listJobs()[0]?.nextRunAt).toBe(MIDNIGHT + DAY + 9 * HOUR);
 });
 
-test('a clock that is hours ahead after the start does not leave out the run of today', async () => {
-  store(dailyAt9, { nextRunAt: 9 * HOUR });
+test.each([
+  ['a daily run', dailyAt9, 7 * HOUR],
+  ['a daily run that is due right after it was set', dailyAt9, 9 * HOUR - 1000],
+  ['a reminder that is due right after it was set', at(9 * HOUR), 9 * HOUR - 1000],
+])('a clock that is hours ahead after the start does not leave out %s', async (_case, schedule, time) => {
+  store(schedule, { nextRunAt: 9 * HOUR });
   setClock(15 * HOUR);
   const { runs } = start();
   await pass(5000);
-  setClock(7 * HOUR);
+  setClock(time);
   await pass(3 * HOUR);
-  expect(runs).toEqual([9 * HOUR]);
+  expect(runs.map((run) => Math.floor(run / HOUR))).toEqual([9]);
 });
 
 test.each([

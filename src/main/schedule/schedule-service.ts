@@ -22,10 +22,12 @@ import { runJob } from './job-runner';
 import {
   computeNextRunAt,
   formatDelay,
+  graceMsFor,
   hasRunSince,
   isDue,
   namesHour,
   reviseNextRunAt,
+  shouldSkipMissed,
   validateSchedule,
 } from './timing-rules';
 
@@ -275,8 +277,10 @@ export class ScheduleService {
 
   /** A clock that shows a date far ahead, if only for a minute, makes jobs look missed. */
   #reviveJobs(now: number): void {
-    for (const { missedAt = 0, ...job } of this.#store.jobs) {
-      if (missedAt > now) this.#replace({ ...job, nextRunAt: missedAt });
+    for (const { missedAt, ...job } of this.#store.jobs) {
+      // What can still be caught up was never missed. Its time may have come since the clock was set right.
+      if (missedAt === undefined || shouldSkipMissed(now, missedAt, graceMsFor(job.schedule))) continue;
+      this.#replace({ ...job, nextRunAt: missedAt, status: job.status === 'done' ? 'active' : job.status });
     }
     for (const id of this.#expired) {
       const job = this.getJob(id);
