@@ -170,6 +170,8 @@ test('a conversation that is still in git stays deleted, unless it is named or g
     expect(await questions()).toEqual(others);
     expect(existsSync(join(vault, path))).toBe(false);
   }
+  const backups = readdirSync(join(vault, '.marigrove/backups'), { recursive: true });
+  expect(backups.filter((name) => String(name).endsWith('.jsonl'))).toEqual([]);
   const goesOn = { type: 'custom', id: 'other', timestamp: new Date(Date.now() + 1000).toISOString() };
   const running = run('echo > on; sleep 1');
   await expect.poll(() => existsSync(join(vault, 'on'))).toBe(true);

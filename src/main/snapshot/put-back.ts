@@ -127,7 +127,8 @@ export function deleteAgain(
   if (!now || isContinued) return undefined;
   const fullPath = fullPathOf(around.vault, path);
   rmSync(fullPath);
-  if (kindOf(path) === 'skill') tryTo(() => rmdirSync(dirname(fullPath))); // with its last file
+  if (kindOf(path) === 'conversation') return BACK; // without a backup: it holds nothing that was not deleted
+  tryTo(() => rmdirSync(dirname(fullPath))); // with its last file
   return { former: 'back', replaced: contentOf(now, around) };
 }
 
