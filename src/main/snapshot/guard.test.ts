@@ -77,6 +77,9 @@ beforeEach(async () => {
 });
 afterEach(() => close());
 
+registerConversationHandlers();
+const addFolder = (name: string) => answerRequest({} as DesktopWindow, IPC_CHANNELS.FOLDER_CREATE, [name]);
+
 const run = async (command: string, more: object = {}) =>
   executeBashCommand({ command, timeout: 20, ...more });
 
@@ -127,6 +130,18 @@ test('a stash can be taken back, also after a commit', async () => {
     expect(await questions()).toEqual(ALL);
     expect(ownFiles()).toEqual(OWN);
   }
+});
+
+test('a conversation can be continued, and a folder made, while a command has stashed them for a moment', async () => {
+  await addFolder('Trips');
+  const later = await start('Later');
+  forgetConversations();
+  const running = run('git stash -u; sleep 1; git stash pop');
+  await expect.poll(() => existsSync(later.getSessionFile()), { interval: 5 }).toBe(false);
+  expect(await openConversation(later.getSessionId(), vault)).toBeDefined();
+  await addFolder('Recipes');
+  expect(await running).toMatchObject({ exitCode: 0 });
+  expect(readFolders().map(({ name }) => name)).toEqual(['Trips', 'Recipes']);
 });
 
 test('a stash without a conversation can be taken back after that conversation was committed once more', async () => {
@@ -220,12 +235,10 @@ test('conversations are back while the command that deleted them still runs', as
 });
 
 test('a new folder stands beside those that a running command has taken from the list', async () => {
-  registerConversationHandlers();
-  const add = (name: string) => answerRequest({} as DesktopWindow, IPC_CHANNELS.FOLDER_CREATE, [name]);
-  await add('Trips');
+  await addFolder('Trips');
   const running = run('git checkout -q .; echo > on; sleep 1');
   await expect.poll(() => existsSync(join(vault, 'on'))).toBe(true);
-  await add('Recipes');
+  await addFolder('Recipes');
   await running;
   expect(readFolders().map(({ name }) => name)).toEqual(['Trips', 'Recipes']);
 });

@@ -2,9 +2,11 @@ import { createHash } from 'node:crypto';
 import { existsSync, readFileSync, realpathSync, renameSync, statSync, watch } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { join, relative, resolve } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 
 import { followOwnChanges, listFolder, type OwnChange } from '../../platform/files';
 import { startThread } from '../../platform/threads';
+import { startStopwatch } from '../../shared/stopwatch';
 import { createTaskQueue } from '../../shared/task-queue';
 import { tryTo } from '../../shared/values';
 import { endsWithin } from '../../shared/wait-at-most';
@@ -22,6 +24,9 @@ const MISSING_DELAY_MS = 500;
 
 /** Whoever lists the conversations after a start does not wait longer for those that a command has taken. */
 const MAX_START_MS = 5000;
+
+/** Whoever asks for a file that lies in a stash waits so long for the command that takes it back. */
+const MAX_STASH_MS = 5000;
 
 /** For so long a server may still write whose call has failed, and so may processes that a killed program has left. */
 const UNSEEN_MS = 10 * 60_000;
@@ -188,9 +193,11 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
   };
 
   const bringBack = async () => {
-    const isAtWork = [...commands].some((command) => command.isAtWork) && mayLook();
-    if (isAtWork) await updateAlone();
-    return isAtWork;
+    if (![...commands].some((command) => command.isAtWork)) return false;
+    const elapsed = startStopwatch();
+    while (!mayLook() && elapsed() < MAX_STASH_MS) await sleep(50); // most stashes are taken back at once
+    if (mayLook()) await updateAlone();
+    return true;
   };
 
   /** After a kill, which may have left processes that still write. */
