@@ -1,4 +1,4 @@
-import { beforeAll, expect, test } from 'vitest';
+import { afterEach, beforeAll, expect, test } from 'vitest';
 
 import { openChatScreen } from './support/chat-screen';
 import { writeConversations } from './support/sample-conversations';
@@ -18,6 +18,13 @@ const look = () =>
 const atEnd = () => expect.poll(look).toMatchObject({ toEnd: 0 });
 const countsBubbles = (count: number) =>
   expect.poll(() => chat.page.$$eval('[data-message-id]', ({ length }) => length)).toBe(count);
+/** Without the pointer, which may miss a card that still moves. */
+async function rejectCommands(): Promise<void> {
+  const reject = `document.querySelector('.danger-card button:last-of-type:enabled')?.click()`;
+  await expect.poll(async () => (await chat.page.evaluate(reject), chat.page.$('.danger-card'))).toBeNull();
+}
+afterEach(rejectCommands); // a request that is left would stand above those of the next test
+
 /** As it was painted: between a change of the text and the next frame the page has not scrolled yet. */
 const placeOf = (text: string) =>
   chat.page.$eval(`::-p-text(${text})`, async (element) => {
@@ -121,14 +128,18 @@ test('a request for consent stays under the pointer while the answer above it gr
   const top = await placeOf('Allow execution');
   await chat.sees('Tale 50.');
   expect(Math.abs((await placeOf('Allow execution')) - top)).toBeLessThan(3);
-  await chat.click('Reject');
 });
 
 test('a request for consent that came to rest under the pointer is seen whole once the pointer leaves it', async () => {
   const { page, model } = chat;
   const remove = (folder: string) => [{ name: 'bash', args: { command: `rm -r ${folder}` } }];
   const text = Array.from({ length: 12 }, (_, line) => `Step ${line}.\n\n`);
-  model.reply({ toolCalls: remove('One') }, { text, delayMs: 20, toolCalls: remove('Two') }, 'One is left.');
+  const answers = [
+    { toolCalls: remove('One') },
+    { text, delayMs: 20, toolCalls: remove('Two') },
+    'One is left.',
+  ];
+  model.replyTo(/^Clear two folders/, ({ toolResults }) => answers[toolResults.length] ?? '');
   await chat.click('New conversation');
   await chat.send('Clear two folders');
   await expect.poll(() => placeOf('Allow execution')).toBeLessThan(540);
@@ -152,7 +163,7 @@ test('a request for consent that came to rest under the pointer is seen whole on
   await page.mouse.move(700, 30);
   await placeOf('Dangerous command'); // the next frame
   expect(await look()).toMatchObject({ toEnd: 100 });
-  await chat.click('Reject');
+  await rejectCommands();
   await chat.sees('One is left.');
 });
 
