@@ -64,11 +64,10 @@ export function findNotes(
     // The list is full, and only a whole name could still enter it.
     if (lowest >= WORDS_OF_NAME && note.nameStart + letters.length !== note.text.length - '.md'.length)
       continue;
-    const hasLetters = () => findLetters(letters, note.lowerCase, 0, note.lowerCase.length);
-    if (words.length < 2 && !hasLetters()) continue; // most paths lack a letter, and so the word
+    if (words.length < 2 && !hasLetters(letters, note)) continue; // most paths lack a letter, and so the word
     let score = scoreByWords(words, letters, note);
     if (score === 0) {
-      if (lowest >= WORDS_OF_PATH || (words.length > 1 && !hasLetters())) continue;
+      if (lowest >= WORDS_OF_PATH || (words.length > 1 && !hasLetters(letters, note))) continue;
       score = scoreByLetters(needle, letters, note);
     }
     if (lastFolder !== undefined && note.path.startsWith(`${lastFolder}/`)) score -= 2 * WHOLE_NAME;
@@ -86,6 +85,9 @@ export function findNotes(
     snippet: '',
   }));
 }
+
+const hasLetters = (letters: string, { lowerCase }: Candidate): boolean =>
+  findLetters(letters, lowerCase, 0, lowerCase.length);
 
 /** 0 when a word is missing. */
 function scoreByWords(words: string[], letters: string, { text, lowerCase, nameStart }: Candidate): number {
