@@ -1,5 +1,6 @@
 import { rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 
 import { afterEach, expect, test } from 'vitest';
 
@@ -35,6 +36,18 @@ test('opening the same vault again while it is being indexed comes to one whole 
     true,
   ]);
   expect(getIndexer()?.getStatus().noteCount).toBe(1500);
+});
+
+test('a new vault that is opened several times in a row always gets an index', async () => {
+  for (let round = 0; round < 50; round++) {
+    setVaultPath(makeVault({ 'a.md': '' }));
+    const openings = Array.from({ length: 4 }, async (_, n) => {
+      await sleep((n * round) % 40);
+      return initVaultIndexer();
+    });
+    await Promise.all(openings);
+    expect(getIndexer()?.getStatus().noteCount).toBe(1);
+  }
 });
 
 test('why an index cannot be opened is remembered until one can', async () => {

@@ -18,6 +18,7 @@ let indexer: VaultIndexer | undefined;
 let lastInitError: string | null = null;
 let started: Promise<void> = Promise.resolve();
 let reopening: Promise<void> | undefined;
+let closed: Promise<void> = Promise.resolve();
 
 /** Available as soon as the index is opened, also during its first sync. */
 export const getIndexer = (): VaultIndexer | undefined => indexer;
@@ -105,7 +106,7 @@ export async function refreshIndex(): Promise<void> {
  */
 export async function initVaultIndexer(): Promise<boolean> {
   const vaultPath = getVaultPath();
-  const closed = closeVaultIndexer();
+  const allClosed = closeVaultIndexer();
   if (!vaultPath) {
     logger.warn('No vault path set, skipping init');
     lastInitError = 'Vault path not configured';
@@ -122,7 +123,7 @@ export async function initVaultIndexer(): Promise<boolean> {
   const own = new VaultIndexer(vaultPath);
   indexer = own;
   try {
-    await closed; // the old index may use the same file
+    await allClosed; // they may use the same file
     await own.initSchema();
     logger.info('Schema initialized, starting full sync...');
     const begun = performance.now();
@@ -146,8 +147,10 @@ const withCode = (error: unknown): string =>
     ? `${String(error.code)}: ${error.message}`
     : messageOf(error);
 
-export async function closeVaultIndexer(): Promise<void> {
+/** Waits for all earlier indexes as well: two that open the same file at once find it locked. */
+export function closeVaultIndexer(): Promise<void> {
   const closing = indexer;
   indexer = undefined;
-  await closing?.close();
+  closed = Promise.allSettled([closed, closing?.close()]).then(() => {});
+  return closed;
 }

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { rmSync } from 'node:fs';
 
 import type { Database } from 'better-sqlite3';
@@ -13,7 +14,8 @@ export function openWithLog(path: string, open: (path: string) => Database): Dat
   try {
     const hasLog = db.pragma('journal_mode', { simple: true }) === 'wal';
     // Tried with another file: a database that is in use here would break for all who have opened it.
-    if (hasLog || canHaveLog(`${path}-probe`, open)) beginLog(db);
+    // Its name is unique, because threads may open a new database at once.
+    if (hasLog || canHaveLog(`${path}-probe-${randomUUID()}`, open)) beginLog(db);
     return db;
   } catch (error) {
     db.close();
