@@ -23,12 +23,21 @@ export interface Candidate {
   /** The path for comparisons, without accents. */
   text: string;
   lowerCase: string;
+  /** Bit mask (Bloom filter) of the letters that occur. */
+  letterSet: number;
   nameStart: number;
 }
 
 export function toCandidate(path: string): Candidate {
   const text = withoutAccents(path);
-  return { path, text, lowerCase: lower(text), nameStart: text.lastIndexOf('/') + 1 };
+  const lowerCase = lower(text);
+  return { path, text, lowerCase, letterSet: letterSetOf(lowerCase), nameStart: text.lastIndexOf('/') + 1 };
+}
+
+function letterSetOf(text: string): number {
+  let set = 0;
+  for (let at = 0; at < text.length; at++) set |= 1 << (text.charCodeAt(at) & 31);
+  return set;
 }
 
 /** Quick open over all notes of an index. The list of names is read again only after the index has changed. */
@@ -58,13 +67,15 @@ export function findNotes(
   const needle = withoutAccents(query.trim());
   const letters = lower(needle);
   const words = queryWords(query);
+  const wanted = letterSetOf(words.join(''));
   const best: { note: Candidate; score: number }[] = [];
   let lowest = NEG_INF; // until the list is full
   for (const note of notes) {
+    if ((note.letterSet & wanted) !== wanted) continue; // most paths lack a letter, and this tells it soonest
     // The list is full, and only a whole name could still enter it.
     if (lowest >= WORDS_OF_NAME && note.nameStart + letters.length !== note.text.length - '.md'.length)
       continue;
-    if (words.length < 2 && !hasLetters(letters, note)) continue; // most paths lack a letter, and so the word
+    if (words.length < 2 && !hasLetters(letters, note)) continue; // without its letters the word is missing, too
     let score = scoreByWords(words, letters, note);
     if (score === 0) {
       if (lowest >= WORDS_OF_PATH || (words.length > 1 && !hasLetters(letters, note))) continue;
