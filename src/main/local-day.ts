@@ -13,6 +13,9 @@ export function dayOf(time: Date): string {
 /** The weekday in English, for a model: from it "next Tuesday" can be worked out. */
 export const weekdayOf = (time: Date): string => time.toLocaleDateString('en', { weekday: 'long' });
 
+/** Like "Europe/Berlin": calendars and web pages name times of other places. */
+export const timeZone = (): string => Intl.DateTimeFormat().resolvedOptions().timeZone;
+
 /** Node reads the time zone of a travelling computer only at its start, and again when this variable changes. */
 export function followTimeZone(): void {
   if (process.env.TZ === undefined) delete process.env.TZ;

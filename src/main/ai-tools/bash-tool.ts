@@ -23,7 +23,7 @@ const DESCRIPTION = `Run a shell command in the vault directory: file operations
 - Large outputs are truncated: prefer narrower commands. Read a stored output in parts, e.g. \`sed -n '1,300p' FILE\`.
 - Commands that take longer than 120s go to the background; fetch their results with check_task. The window tells the user when they end. Start servers, and what takes over 10 minutes, with \`&\`.
 - Open files and pages for the user with \`${OPENERS[process.platform] ?? 'xdg-open'}\`. Programs started in another way end with Marigrove.
-- The window asks the user before a command deletes, so don't ask for that yourself. Before you change or move many notes, ask.
+- The window asks the user before a command deletes, so don't ask for that yourself. It also asks at \`;\`, line breaks, \`$(…)\`, \`<\` and \`>\`: join commands with \`&&\`. Before you change or move many notes, ask.
 - Only the vault is backed up: elsewhere use \`mv -n\` and \`cp -n\`, which skip existing files.
 - Add lines to a note with edit_file, not \`>>\`.
 - Conversations and backups lie in \`.marigrove\`, which \`find\` and \`grep -r\` skip unless you name it. What a command changes or deletes there without naming it is put back.

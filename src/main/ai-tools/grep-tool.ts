@@ -84,7 +84,7 @@ export const grepTool = defineTool({
     if (error) return { error };
     const filter = glob ? tryExpression(() => vaultGlobToRegex(glob, getVaultPath())) : undefined;
     const limit = Math.min(Math.max(Math.trunc(maxResults), 1), MAX_RESULTS);
-    const { lines, isCut, isNewestFirst, named } = await findLines(
+    const { lines, isCut, isNewestFirst, isMoreInOtherCase, named } = await findLines(
       await searchPlaceOf(getVaultPath(), fullPath, glob),
       { pattern: expression, glob: filter instanceof RegExp ? filter : undefined, limit },
       signal,
@@ -97,11 +97,6 @@ export const grepTool = defineTool({
     const filesWithMatchingName = named.paths.filter((file) => allowed.has(file) && !withMatches.has(file));
     const isNothing = shown.length + filesWithMatchingName.length === 0;
     const isAnySearched = !glob || named.isAnySearched;
-    const mayMissCase =
-      isAnySearched &&
-      shown.length === 0 &&
-      !caseInsensitive &&
-      pattern.toLowerCase() !== pattern.toUpperCase();
     return {
       pattern,
       path,
@@ -116,7 +111,7 @@ export const grepTool = defineTool({
         named.total > named.paths.length &&
           `${named.total} files have a matching name, of which the newest are listed; the tool glob finds all.`,
         isNothing && (isAnySearched ? NOTHING_FOUND : NO_FILES),
-        mayMissCase && 'Set caseInsensitive to find other upper and lower case.',
+        isMoreInOtherCase && 'More lines match in other upper and lower case: set caseInsensitive.',
       ),
       ...(filesWithMatchingName.length > 0 && { filesWithMatchingName }),
       result: shown.map(({ file, line, content }) => `${file}:${line}: ${content.trim()}`).join('\n'),

@@ -1,5 +1,6 @@
 import { Type } from 'typebox';
 
+import { DEFAULT_MEMORY_SYSTEM_CONFIG } from '../../shared/default-settings';
 import { FAILURES } from '../../shared/failures';
 import { notifyMemoryAdded, notifyUserActive } from '../memory/consolidation/dream-service';
 import { upsertMemoryEntry } from '../memory/memories';
@@ -28,7 +29,7 @@ Do NOT use it for:
 
 "content" must be a statement that stands on its own, e.g. "用户偏好深色主题" or "项目 X 部署在 10.0.0.5".
 
-To forget or correct a memory, empty or rewrite the text in its own note (the file with an "id"). Deleting the note does not forget it; if it is gone, save the same text again to get it back.`;
+Each memory is a note with an "id" in the folder "${DEFAULT_MEMORY_SYSTEM_CONFIG.memoryDirName}". To forget or correct it, empty or rewrite its text there. Deleting the note does not forget it; if it is gone, save the same text again to get it back.`;
 
 const DRILL_DESCRIPTION = `Get the complete text of one recalled memory by its entry id: the second step after the index.
 

@@ -27,7 +27,7 @@ Tables:
 - note_tags(path, tag) -- tags in the properties only
 - note_links(source, target) -- [[...]] links in the text only
 - resolved_links(source, target, note) -- note: path of the note that the link opens, '' if broken
-- notes_fts(path, name, content) -- FTS5, use MATCH syntax
+- notes_fts(path, name, content) -- FTS5, use MATCH syntax; without the properties: for those use grep
 
 Examples:
 - To find notes, begin with this, and join all words that they may use, in each language of the user: SELECT path, snippet(notes_fts,2,'<b>','</b>','...',20) AS text FROM notes_fts WHERE notes_fts MATCH 'boiler* OR heating* OR plumber*' ORDER BY rank LIMIT 20

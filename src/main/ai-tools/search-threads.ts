@@ -30,6 +30,8 @@ export interface FoundText {
   isCut: boolean;
   /** Otherwise in the order in which the file system lists the files, which needs no look at each of them. */
   isNewestFirst: boolean;
+  /** More lines match in other upper and lower case. */
+  isMoreInOtherCase: boolean;
   named: NamedFiles;
 }
 
@@ -53,8 +55,22 @@ export const findLines = (place: SearchPlace, wanted: TextSearch, signal: AbortS
       : isNewestFirst
         ? await sortByTime(threads, place, found)
         : found;
-    return { lines, isCut, isNewestFirst, named: await threads.walker.ask('namedFiles', place, MAX_NAMED) };
+    const isMoreInOtherCase = !isCut && (await findsMoreInAnyCase(threads, place, wanted, found.length));
+    const named = await threads.walker.ask('namedFiles', place, MAX_NAMED);
+    return { lines, isCut, isNewestFirst, isMoreInOtherCase, named };
   });
+
+/** Ends at the first such line. */
+async function findsMoreInAnyCase(
+  threads: SearchThreads,
+  place: SearchPlace,
+  { pattern, glob }: TextSearch,
+  count: number,
+): Promise<boolean> {
+  if (pattern.ignoreCase || pattern.source.toLowerCase() === pattern.source.toUpperCase()) return false;
+  const inAnyCase = { pattern: new RegExp(pattern, `${pattern.flags}i`), glob, limit: count + 1 };
+  return (await findInOrder(threads, place, { ...inAnyCase, isNewestFirst: false })).length > count;
+}
 
 const lengthOf = (lines: FoundLine[]): number =>
   lines.reduce((sum, { file, content }) => sum + file.length + content.length, 0);

@@ -11,7 +11,7 @@ import { globTool } from './glob-tool';
 import { grepTool } from './grep-tool';
 import { NOTHING_FOUND } from './search-hints';
 
-const OTHER_CASE = 'Set caseInsensitive to find other upper and lower case.';
+const OTHER_CASE = 'More lines match in other upper and lower case: set caseInsensitive.';
 
 let vault = '';
 const write = (path: string, text: string, changedAt = 1_700_000_000) => {
@@ -76,6 +76,7 @@ test('grep answers the matching lines file by file', async () => {
     ...answer,
     filesWithMatches: 2,
     matchCount: 3,
+    hint: OTHER_CASE,
     result: 'a.md:2: TODO: read\na.md:4: TODO\nsub/.env:1: TODO=1',
   });
   expect(
@@ -146,8 +147,9 @@ test('grep begins with the newest files when it finds too much, and also lists t
     filesWithMatchingName: { length: 20 },
     hint: expect.stringContaining('30 files have'),
   });
-  const hint = `${NOTHING_FOUND} ${OTHER_CASE}`;
-  expect(await call(grepTool, { pattern: 'plumber' })).toMatchObject({ matchCount: 0, hint });
+  write('choir.md', 'Ada: alto\nFay: Alto 2');
+  expect(await call(grepTool, { pattern: 'alto' })).toMatchObject({ matchCount: 1, hint: OTHER_CASE });
+  expect(await call(grepTool, { pattern: 'plumber' })).toMatchObject({ matchCount: 0, hint: NOTHING_FOUND });
   expect(await call(grepTool, { pattern: 'plumber', glob: 'SUB/**' })).toMatchObject({
     hint: expect.stringMatching(/^No file was searched.*lower case\.$/),
   });

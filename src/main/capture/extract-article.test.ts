@@ -51,6 +51,11 @@ test.each([
     /Adults\n\n6\.50$/,
   ],
   [
+    'all of a page without a <head>',
+    `<html><title>Jobs</title><body><ul><li><a href="/1">Baker</a> 20 hours</li></ul></body></html>`,
+    /Baker.* 20 hours/,
+  ],
+  [
     'headings of cards that are named like that of a page',
     `<main>${['Ada', 'Ben'].map((name) => `<div><div class="header">${name}</div><p>${sentence.repeat(5)}</p></div>`).join('')}</main>`,
     /^Ada\s[^]*reader\.\s+Ben\s[^]*reader\.$/,

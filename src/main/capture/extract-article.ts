@@ -120,8 +120,8 @@ const countAllWords = (text: string) => (text.match(CJK)?.length ?? 0) + countWo
 
 /** Makes the URLs of links and images absolute, because they are opened from a note, not from their site. */
 function parsePage(html: string, url: string): Page {
-  // The parser adds no missing <html> and <body>, which HTML leaves to the browser.
-  const isWhole = /<html[\s>]/i.test(html) && /<body[\s>]/i.test(html);
+  // The parser adds no missing <html>, <head> and <body>, which HTML leaves to the browser.
+  const isWhole = ['html', 'head', 'body'].every((tag) => new RegExp(`<${tag}[\\s>]`, 'i').test(html));
   const content = isWhole ? '' : html.replace(/<\/?(?:html|head|body)(?:\s[^>]*)?>/gi, '');
   const { document } = parseHTML(isWhole ? html : `<html><body>${content}</body></html>`);
   document.title ||= document.querySelector('title:not(svg *)')?.textContent ?? ''; // the page may have no <head>

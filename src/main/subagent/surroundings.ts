@@ -1,4 +1,4 @@
-import { localDay } from '../local-day';
+import { localDay, timeZone, weekdayOf } from '../local-day';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
 import { describePinnedMemories } from '../system-prompt/sections/memory-pinned';
 import { getVaultPath } from '../vault/current-vault';
@@ -14,7 +14,7 @@ export function describeSurroundings({ session, isUnattended }: Surroundings): s
   const vaultPath = getVaultPath();
   const shellFolder = session?.getShellFolder();
   const place = [
-    `Today is ${localDay()}.`,
+    `Today is ${localDay()}, ${weekdayOf(new Date())} (${timeZone()}).`,
     vaultPath && `The vault is ${vaultPath}.`,
     shellFolder && shellFolder !== vaultPath && `Your commands run in ${shellFolder}.`,
   ];

@@ -1,4 +1,4 @@
-import { localDay, weekdayOf } from '../../local-day';
+import { localDay, timeZone, weekdayOf } from '../../local-day';
 import { NEWEST_COUNTS } from '../../memory/search/pinned-snapshot';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import { getBashYoloMode } from '../../settings/config-store';
@@ -6,7 +6,7 @@ import { getBashYoloMode } from '../../settings/config-store';
 /** Data for the context of one turn. */
 export interface UserContextData {
   currentDate?: string;
-  /** Like "Friday, 18:05". */
+  /** Like "Friday, 18:05 (Europe/Berlin)". */
   weekdayAndTime?: string;
   vaultPath?: string;
   /** Where commands run, only when that is not the vault. */
@@ -44,7 +44,7 @@ export function describeMoment(vaultPath: string, session?: MarigroveSessionMana
   const shellFolder = session?.getShellFolder();
   return {
     currentDate,
-    weekdayAndTime: `${weekdayOf(now)}, ${time}`,
+    weekdayAndTime: `${weekdayOf(now)}, ${time} (${timeZone()})`,
     vaultPath,
     shellFolder: shellFolder === vaultPath ? undefined : shellFolder,
     isYolo: getBashYoloMode(),

@@ -79,7 +79,7 @@ async function readText(path: string): Promise<string | undefined> {
   try {
     const { bytesRead, buffer } = await file.read(Buffer.alloc(BYTES_TO_READ), 0, BYTES_TO_READ, 0);
     const bytes = buffer.subarray(0, bytesRead);
-    if (bytes.includes(0)) return undefined;
+    if (bytes.includes(0) || bytes.indexOf('%PDF-') === 0) return undefined;
     // In stream mode, because the last character may be incomplete.
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes, { stream: bytesRead === BYTES_TO_READ });
   } catch (error) {
