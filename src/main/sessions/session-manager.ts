@@ -259,8 +259,11 @@ export class MarigroveSessionManager {
   }
 
   /** Remembers that a model refuses the earlier questions that have no answer. */
-  refuseQuestions({ providerId, modelId }: ModelName, withFailedWork: boolean): void {
-    this.saved(this.addRecord('questions_refused', { providerId, modelId, withFailedWork }));
+  refuseQuestions(
+    { providerId, modelId }: ModelName,
+    withWork: Pick<QuestionsRefusedEntry, 'withFailedWork' | 'withStoppedWork'>,
+  ): void {
+    this.saved(this.addRecord('questions_refused', { providerId, modelId, ...withWork }));
   }
 
   getRefusedQuestions(model: ModelName): QuestionsRefusedEntry[] {

@@ -62,6 +62,7 @@ export interface QuestionsRefusedEntry extends RecordEnvelope {
   modelId: string;
   /** For a content filter, which may have declined the results of tools. */
   withFailedWork?: boolean;
+  withStoppedWork?: boolean;
 }
 
 /** Token usage that the endpoint reported for the newest answer. */

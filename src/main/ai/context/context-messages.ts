@@ -57,9 +57,9 @@ export async function buildContextFromSession(
 
 /** Leaves out the questions that this model has refused, with which it would refuse each later one. */
 function withoutRefused(messages: Message[], refusals: readonly QuestionsRefusedEntry[]): Message[] {
-  const refused = refusals.flatMap(({ timestamp, withFailedWork = false }) => {
+  const refused = refusals.flatMap(({ timestamp, ...withWork }) => {
     const earlier = messages.filter((message) => message.timestamp < Date.parse(timestamp));
-    return [...findUnanswered(earlier, { withFailedWork })];
+    return [...findUnanswered(earlier, withWork)];
   });
   const isRefused = new Set(refused);
   return messages.filter((message) => !isRefused.has(message));

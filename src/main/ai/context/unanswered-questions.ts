@@ -20,13 +20,21 @@ export function isFinalAnswer({ role, content }: Said): boolean {
 }
 
 /**
- * All messages of the questions that have no answer, because that was stopped or has failed. The newest question is left out,
- * and so are those with results of tools: the model needs to know what is done. With `withFailedWork`, those that have failed
- * after it are included.
+ * Whether questions with results of tools are included, though the model needs to know what is done: those whose work has
+ * failed, and those whose work was stopped.
+ */
+export interface WithWork {
+  withFailedWork?: boolean;
+  withStoppedWork?: boolean;
+}
+
+/**
+ * All messages of the questions that have no answer, because that was stopped or has failed. The newest question is left
+ * out.
  */
 export function findUnanswered<Message extends Said>(
   messages: readonly Message[],
-  { withFailedWork }: { withFailedWork: boolean },
+  { withFailedWork = false, withStoppedWork = false }: WithWork,
 ): Set<Message> {
   const unanswered: Message[] = [];
   let turn: Message[] = [];
@@ -37,7 +45,7 @@ export function findUnanswered<Message extends Said>(
     }
     const hasWork = turn.some(({ role }) => role === 'toolResult');
     const hasFailed = turn.at(-1)?.stopReason === 'error';
-    const isFound = !turn.some(isFinalAnswer) && (!hasWork || (withFailedWork && hasFailed));
+    const isFound = !turn.some(isFinalAnswer) && (!hasWork || (hasFailed ? withFailedWork : withStoppedWork));
     if (isFound) unanswered.push(...turn);
     turn = [message];
   }

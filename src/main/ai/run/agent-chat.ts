@@ -12,7 +12,6 @@ import { traceAgent } from '../../langfuse/trace-agent';
 import { log } from '../../logging/logger';
 import { awaitMcpTools } from '../../mcp/mcp-system';
 import { isContextOverflowError } from '../../model/context-overflow';
-import { isDeclined } from '../../model/declined-content';
 import { buildCustomModel, isSameModel, type ModelSetting } from '../../model/model-access';
 import { modelStreamOf } from '../../model/model-stream';
 import {
@@ -36,7 +35,7 @@ import { describeCall, endChatTrace, openChatTrace } from './chat-trace';
 import { followAgent, type TextDeltaListener } from './follow-agent';
 import { LiveMessage } from './live-message';
 import type { PendingReplies } from './pending-replies';
-import { type RefusedPart, withoutRefusedParts } from './refused-parts';
+import { leftOutWork, type RefusedPart, withoutRefusedParts } from './refused-parts';
 
 const logger = log.scope('ai-agent');
 
@@ -207,7 +206,7 @@ function createAgent(
   const onRefused = (part: RefusedPart, refusal: string) =>
     part === 'pictures'
       ? session?.refusePictures(config)
-      : session?.refuseQuestions(config, isDeclined(refusal));
+      : session?.refuseQuestions(config, leftOutWork(part, refusal));
   const agent: Agent = new Agent({
     model,
     systemPrompt,

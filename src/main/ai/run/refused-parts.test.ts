@@ -63,23 +63,35 @@ test.each([
   expect([endings, refusedForGood]).toEqual([['stop'], isForGood ? ['pictures'] : []]);
 });
 
-test.each<[string, Message[], refusal: string, ending: string, isForGood: boolean]>([
-  ['a question that a filter declined', [asked('BAD')], FILTERED, 'stop', true],
-  ['a question that failed for another reason', [asked('BAD')], '422 Unprocessable', 'stop', false],
-  ['a web page that a filter declined', [asked('Read it'), called, fetched, failed], FILTERED, 'stop', true],
-  ['one that is refused without a reason', [asked('Read it'), called, fetched, failed], '403', 'stop', false],
-  ['work that was stopped', [asked('Read it'), called, fetched], FILTERED, 'error', false],
-  ['a question with an answer', [asked('BAD'), answered('Hm.')], FILTERED, 'error', false],
+test.each<[string, Message[], refusal: string, ending: string, refusedForGood?: string]>([
+  ['a question that a filter declined', [asked('BAD')], FILTERED, 'stop', 'questions'],
+  ['a question that failed for another reason', [asked('BAD')], '422 Unprocessable', 'stop'],
+  [
+    'a web page that a filter declined',
+    [asked('Read it'), called, fetched, failed],
+    FILTERED,
+    'stop',
+    'questions',
+  ],
+  ['one that is refused without a reason', [asked('Read it'), called, fetched, failed], '403', 'stop'],
+  [
+    'one that was being read at a stop',
+    [asked('Read it'), called, fetched],
+    FILTERED,
+    'stop',
+    'unfinished work',
+  ],
+  ['a question with an answer', [asked('BAD'), answered('Hm.')], FILTERED, 'error'],
 ])(
   'of a refused request, %s is left out only where that is safe',
-  async (_, earlier, refusal, ending, isForGood) => {
+  async (_, earlier, refusal, ending, ...forGood) => {
     const summary: Message = { role: 'user', content: 'SUMMARY', isPreface: true, timestamp: 0 };
     const { requests, endings, refusedForGood } = await ask(
       [summary, ...earlier, asked('What now?')],
       'BAD',
       refusal,
     );
-    expect([endings, refusedForGood]).toEqual([[ending], isForGood ? ['questions'] : []]);
+    expect([endings, refusedForGood]).toEqual([[ending], forGood]);
     expect(requests.at(-1)).toMatch(/SUMMARY.*What now\?/);
   },
 );

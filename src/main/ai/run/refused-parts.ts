@@ -5,7 +5,7 @@ import { isContextOverflowError } from '../../model/context-overflow';
 import { isDeclined } from '../../model/declined-content';
 import { estimateMessagesTokens } from '../../model/token-estimation';
 import { markNotShown } from '../context/sent-files';
-import { findUnanswered } from '../context/unanswered-questions';
+import { findUnanswered, type WithWork } from '../context/unanswered-questions';
 
 interface Refusals {
   /** The content of the question, whose own pictures are sent in any case. */
@@ -16,9 +16,9 @@ interface Refusals {
 
 /**
  * What can be left out: the pictures of earlier questions, earlier questions without an answer, and those whose work has failed
- * after its first tools.
+ * or was stopped after its first tools.
  */
-export type RefusedPart = 'pictures' | 'questions' | 'failed work';
+export type RefusedPart = 'pictures' | 'questions' | 'unfinished work';
 
 interface Refusal {
   part: RefusedPart;
@@ -37,9 +37,7 @@ export function withoutRefusedParts(
   let refused: Refusal[] = [];
   const leaveOut = (messages: Message[], { part, refusal }: Refusal): Message[] => {
     if (part === 'pictures') return withoutPictures(messages, own);
-    // What tools have done stays, or the model would do it again: unless their results may be what is refused.
-    const withFailedWork = part === 'failed work' || isDeclined(refusal);
-    const unanswered = findUnanswered(messages, { withFailedWork });
+    const unanswered = findUnanswered(messages, leftOutWork(part, refusal));
     return messages.filter((message) => !unanswered.has(message));
   };
 
@@ -72,6 +70,12 @@ export function withoutRefusedParts(
   };
 }
 
+/** What tools have done stays, or the model would do it again: unless their results may be what is refused. */
+export function leftOutWork(part: RefusedPart, refusal: string): WithWork {
+  const withStoppedWork = part === 'unfinished work';
+  return { withFailedWork: withStoppedWork || isDeclined(refusal), withStoppedWork };
+}
+
 /** Whether a request without this part is another one, and after a context overflow also a much shorter one. */
 function canHelp({ part, refusal }: Refusal, messages: Message[], rest: Message[]): boolean {
   if (part === 'questions' && isContextOverflowError(refusal)) {
@@ -97,7 +101,8 @@ function partsIn(refusal: string): RefusedPart[] {
   if (!refusal) return [];
   if (refusal.startsWith('500')) return ['pictures'];
   if (PICTURES.test(refusal) || isContextOverflowError(refusal)) return ['pictures', 'questions'];
-  return OF_CONTENT.test(refusal) ? ['questions', 'pictures', 'failed work'] : ['questions', 'pictures'];
+  const isOfContent = OF_CONTENT.test(refusal) || isDeclined(refusal);
+  return isOfContent ? ['questions', 'pictures', 'unfinished work'] : ['questions', 'pictures'];
 }
 
 /** Filters and firewalls refuse with these, and some do not say why. */
