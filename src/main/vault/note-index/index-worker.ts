@@ -65,7 +65,9 @@ const tasks = {
     changedMeanwhile.add(path);
   },
 
-  /** Where a note is now that lay at this path (see `NoteWriter.findMoved`). Syncs first: it may have been moved just now. */
+  addMove: (oldPath: string, newPath: string) => writer.addMove(oldPath, newPath),
+
+  /** Where a file is now that lay at this path (see `NoteWriter.findMoved`). Syncs first: it may have been moved just now. */
   async findMoved(path: string, since?: number): Promise<string | undefined> {
     await sync(vaultPath);
     const place = writer.findMoved(path, since);

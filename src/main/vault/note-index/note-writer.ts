@@ -35,8 +35,10 @@ export interface NoteWriter {
   /** Writes a note that is new in the index: if it was moved, the removal of its old path may be reported later. */
   add(note: IndexedNote): void;
   remove(paths: string[]): void;
+  /** Stores the move of a file that is no note: the index cannot recognise it by its text. */
+  addMove(oldPath: string, newPath: string): void;
   /**
-   * Where the note is now that lay at this path, at that time (epoch milliseconds) or most recently. Undefined when it was
+   * Where the file is now that lay at this path, at that time (epoch milliseconds) or most recently. Undefined when it was
    * not moved, or is gone.
    */
   findMoved(path: string, since?: number): string | undefined;
@@ -207,6 +209,7 @@ export function createNoteWriter(db: NoteDatabase): NoteWriter {
       added.keep(note.row);
     },
     remove: db.transaction((paths: string[]) => paths.forEach(remove)),
+    addMove: (oldPath, newPath) => void putMove.run(oldPath, newPath, Date.now()),
     findMoved(path, since) {
       let place: string | undefined;
       let number = since === undefined ? (lastMove.get(path) ?? 0) - 1 : (lastMoveBefore.get(since) ?? 0);

@@ -70,8 +70,13 @@ export class VaultIndexer implements NoteLookup {
     return this.#rebuildIfDamaged(() => this.#thread.ask('remove', inVault(path)));
   }
 
+  /** Stores the move of a file that is no note: the index cannot recognise it by its text. */
+  addMove(oldPath: string, newPath: string): Promise<void> {
+    return this.#rebuildIfDamaged(() => this.#thread.ask('addMove', oldPath, newPath));
+  }
+
   /**
-   * Where a note is now that lay at this path, at that time (epoch milliseconds) or most recently. Undefined when it was not
+   * Where a file is now that lay at this path, at that time (epoch milliseconds) or most recently. Undefined when it was not
    * moved, or is gone.
    */
   async findMovedNote(path: string, since?: number): Promise<string | undefined> {

@@ -7,12 +7,13 @@ import { catchUpWithChanges, getIndexer } from '../open-index';
 import { extractPreview } from './note-metadata';
 
 /**
- * Where a note is now that was renamed or moved, by whomever, also while the program was closed. Undefined while a file is
- * at its old path. With `since` (epoch milliseconds) that may be another note, which has come to the path after this time.
+ * Where a note is now that was renamed or moved, by whomever, also while the program was closed. Any other file is found only
+ * when it was moved to another folder while the program ran. Undefined while a file is at its old path. With `since` (epoch
+ * milliseconds) that may be another note, which has come to the path after this time.
  */
 export async function findMovedNote(file: string, since?: number): Promise<string | undefined> {
-  const isNote = file.endsWith('.md') && safeJoinVault(getVaultPath(), file) !== undefined;
-  if (!isNote || (since === undefined && existsSync(file))) return undefined;
+  const isInVault = safeJoinVault(getVaultPath(), file) !== undefined;
+  if (!isInVault || (since === undefined && existsSync(file))) return undefined;
   const place = await getIndexer()?.findMovedNote(pathInVault(file), since);
   return place && join(getVaultPath(), place);
 }

@@ -59,6 +59,7 @@ test('whatever changes in the vault reaches the index and the window', async () 
   await expect.poll(() => sent).toContain('delete old.md');
   renameSync(join(vault, 'pic.png'), join(vault, 'New folder/pic.png'));
   await expect.poll(() => sent).toContain('move New folder/pic.png');
+  expect(await getIndexer()?.findMovedNote('pic.png')).toBe('New folder/pic.png');
   const told = sent.filter((event) => !event.endsWith('early.md'));
   expect(told.toSorted()).toEqual([
     'create New folder',

@@ -28,9 +28,12 @@ export function startVaultWatching(indexer: VaultIndexer): void {
   const { vaultPath } = indexer;
   const isSilent = (path: string) =>
     silentFolder !== undefined && safeJoinVault(silentFolder, join(vaultPath, path)) !== undefined;
-  const events = createVaultEvents((event) =>
-    broadcastVaultEvent(isSilent(event.path) ? { ...event, isSilent: true } : event),
-  );
+  const events = createVaultEvents((event) => {
+    const { type, path, oldPath, itemType } = event;
+    if (type === 'move' && oldPath && itemType === 'file' && !path.endsWith('.md'))
+      indexer.addMove(oldPath, path).catch(reportIfOpen(indexer, 'addMove failed:', path));
+    broadcastVaultEvent(isSilent(path) ? { ...event, isSilent: true } : event);
+  });
   const stopFolderWatch = watchFolder({ folder: vaultPath, isShallow: false }, (event) => {
     if ('failure' in event) return logger.warn('Watching the vault failed:', event.failure);
     if ('isReady' in event) return syncAfterFirstScan(indexer);
@@ -61,9 +64,11 @@ function syncAfterFirstScan(indexer: VaultIndexer): void {
 }
 
 function updateIndex(indexer: VaultIndexer, { type, path }: FileChange): void {
-  const report = (what: string) => (error: unknown) => {
-    if (!indexer.isClosed) logger.error(what, path, error);
-  };
+  const report = (what: string) => reportIfOpen(indexer, what, path);
   if (type === 'add' || type === 'change') indexer.upsertNote(path).catch(report('upsertNote failed:'));
   else if (type === 'unlink') indexer.deleteNote(path).catch(report('deleteNote failed:'));
 }
+
+const reportIfOpen = (indexer: VaultIndexer, what: string, path: string) => (error: unknown) => {
+  if (!indexer.isClosed) logger.error(what, path, error);
+};

@@ -1,6 +1,7 @@
 import { act, renderHook, waitFor } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 
+import type { BridgeApi } from '../../../../bridge/api';
 import { followWikiLink, useWantedPlace } from './follow-wiki-link';
 
 test('a heading that is rendered later is scrolled to, unless the person has read on', async () => {
@@ -26,4 +27,12 @@ test('a heading that is rendered later is scrolled to, unless the person has rea
   add('Two');
   await follow('One');
   expect(reached).toEqual(['One', 'One']);
+});
+
+test('a link that names the folder of a note opens it after it was moved, too', async () => {
+  window.api = { resolveNotePath: async () => null } as Partial<BridgeApi> as BridgeApi;
+  window.internal.findMovedNote = async (path) => (path === 'Inbox/Trip.md' ? 'Travels/Trip.md' : null);
+  const openNote = vi.fn();
+  followWikiLink('Inbox/Trip', undefined, { from: 'a.md', openNote, onMissing: vi.fn() });
+  await waitFor(() => expect(openNote).toHaveBeenCalledWith('Travels/Trip.md'));
 });

@@ -30,7 +30,7 @@ export function followWikiLink(target: string, heading: string | undefined, plac
 async function open(target: string, heading: string | undefined, place: LinkPlace): Promise<void> {
   const { from, openNote, onMissing } = place;
   const link = heading ? `${target}#${heading}` : target;
-  const notePath = target ? await window.api.resolveNotePath(link) : from;
+  const notePath = target ? ((await window.api.resolveNotePath(link)) ?? (await findMoved(target))) : from;
   if (notePath) {
     if (target) openNote(notePath);
     const isNamed = target && keyOf(notePath).endsWith(keyOf(`${link}.md`)); // "C# notes" names no heading
@@ -41,6 +41,10 @@ async function open(target: string, heading: string | undefined, place: LinkPlac
   if (file) await openFile(file);
   else onMissing();
 }
+
+/** The note that lay at the path in a link when the link was written. */
+const findMoved = (target: string): Promise<string | null> =>
+  window.internal.findMovedNote(target.replace(/(\.md)?$/i, '.md')).catch(() => null);
 
 const keyOf = (path: string): string => foldCase(path).replaceAll('\\', '/');
 
