@@ -125,6 +125,7 @@ test('the agent makes no note anew that has another name or folder now, also aft
   const folderIsIn = { error: expect.stringContaining('its notes are now in Travels/2027.') };
   expect(await write('Trips/2027/Oslo.md', 'In July')).toEqual(folderIsIn);
   expect(await write('Trips/2027/Kiel.md', 'In July')).toEqual(folderIsIn); // it may have been called at once
+  expect(await call('read_note_content', { path: 'Paris' })).toContain('this name: Travels/2027/Paris.md');
   expect(await write('Trips/2027/Paris.md', 'Next year')).toEqual(isNow('Travels/2027/Paris.md'));
   expect(existsSync(file('Trips'))).toBe(false);
   expect(await write('Travels/2027/Rome.md', 'In August')).toMatchObject({ backedUp: true });

@@ -558,6 +558,10 @@ export const FAILURES = {
     en: 'There is no note at {path}',
     zh: '{path} 处没有笔记',
   }),
+  noteHasName: row('There is no note at {path}. Another one has this name: {place}', {
+    en: 'There is no note at {path}, but {place}',
+    zh: '{path} 处没有笔记，但有 {place}',
+  }),
   notText: row(
     'This file is no text. With bash, convert it to text, e.g. pdftotext -layout FILE -; a picture has to be attached by the user.',
     { en: 'This file is not a text', zh: '此文件不是文本' },

@@ -44,7 +44,10 @@ export const editFileTool = defineTool({
   }),
   failure: FAILURES.editFailed,
   async run(edit, signal) {
-    if (!edit.old_string) return { error: textOf(FAILURES.oldTextEmpty) };
+    if (!edit.old_string) {
+      const hint = 'To add text, find the line before it, and repeat that line in new_string.';
+      return { error: textOf(FAILURES.oldTextEmpty), hint };
+    }
     const { fullPath, error } = await resolveToolPath(edit.path);
     if (error) return { error };
     if (!existsSync(fullPath)) return { error: messageOf(await missingNote(edit.path.trim(), fullPath)) };
@@ -79,7 +82,11 @@ async function editFile(fullPath: string, edit: Edit, signal: AbortSignal): Prom
 /** In a longer text only the exact words are looked for: everything else would take too long. */
 const MAX_LENGTH_TO_COMPARE = 1_000_000;
 
-function replaceText(text: string, edit: Edit) {
+type Replaced =
+  | { text: string; replacements: number }
+  | { error: string; hint: string; nearest?: string; places?: string[] };
+
+function replaceText(text: string, edit: Edit): Replaced {
   const { wanted, replacement } = withLineEndsOf(text, edit);
   const pieces = text.split(wanted);
   const found = pieces.length - 1;
@@ -88,6 +95,11 @@ function replaceText(text: string, edit: Edit) {
     const edited =
       isComparable && !edit.replace_all ? replaceAlike(text, edit.old_string, edit.new_string) : undefined;
     if (edited !== undefined) return { text: edited, replacements: 1 };
+    if (edit.old_string.endsWith('\n') && !text.endsWith('\n')) {
+      // The last line of many notes has no line end.
+      const atEnd = replaceText(text + (text.includes('\r\n') ? '\r\n' : '\n'), edit);
+      if (!('error' in atEnd)) return atEnd;
+    }
     return {
       error: textOf(FAILURES.oldTextNotFound),
       hint: 'Make sure the exact text exists. Check whitespace and indentation.',

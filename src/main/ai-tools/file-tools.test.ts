@@ -208,6 +208,7 @@ test.each([
     'a\nb\r\na\r\nb',
     { error: /\(2 occurrences\)/ },
   ],
+  ['a\nb', { old_string: 'b\n', new_string: 'b\nc\n' }, 'a\nb\nc\n', { replacements: 1 }],
   ['a\nb', { old_string: 'a\r\nb', new_string: 'c\r\nd' }, 'c\nd', { replacements: 1 }],
   ['\uFEFFa', { old_string: 'a', new_string: 'b' }, '\uFEFFb', { replacements: 1 }],
 ])('edit_file on %j with %j leaves %j', async (before, edit, after, answer) => {

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { existsSync, statSync } from 'node:fs';
-import { dirname, resolve, sep } from 'node:path';
+import { basename, dirname, resolve, sep } from 'node:path';
 
 import { fileState, isOwnChange, isSettled, lastOwnState, withPlainFile } from '../../platform/files';
 import { createPacer } from '../../platform/threads';
@@ -13,6 +13,7 @@ import { pathInVault } from '../vault/current-vault';
 import { expandHome } from '../vault/files/vault-path';
 import { findMovedNote } from '../vault/notes/find-moved-note';
 import { indexNow } from '../vault/notes/note-files';
+import { getIndexer } from '../vault/open-index';
 import { callingSession, callingSubagent } from './calling-session';
 
 /** A larger file is no text that a model writes anew from memory. */
@@ -194,9 +195,9 @@ function missingFolders(path: string): string[] {
 export async function missingNote(path: string, file: string): Promise<Error> {
   const gone = await seenFiles()?.findGone(file);
   const place = gone ? gone.place : await findMovedNote(file);
-  return place === undefined
-    ? errorOf(FAILURES.noNote, { path })
-    : errorOf(FAILURES.noteIsElsewhere, { path, place: pathInVault(place) });
+  if (place !== undefined) return errorOf(FAILURES.noteIsElsewhere, { path, place: pathInVault(place) });
+  const linked = getIndexer()?.resolveNotePath(basename(path)); // links name notes without their folder
+  return linked ? errorOf(FAILURES.noteHasName, { path, place: linked }) : errorOf(FAILURES.noNote, { path });
 }
 
 /** For the agent of the current tool call. */
