@@ -22,7 +22,7 @@ describe('in a chart 600 pixels wide', () => {
       {
         title: { text: 'Rain', top: 0, left: 'center' },
         legend: { top: 28, left: 'center' },
-        grid: { top: 62, bottom: 0, left: 0, right: 16 },
+        grid: { top: 62, bottom: 0, left: 8, right: 16 },
       },
     ],
     [
@@ -53,6 +53,27 @@ describe('in a chart 600 pixels wide', () => {
       { ...axes, dataZoom: [{ type: 'slider', orient: 'vertical', right: 0 }], series: [bars] },
       { grid: { right: 48 } },
     ],
+    [
+      'a network fills the chart, whatever forces its author has guessed',
+      { series: [{ type: 'graph', layout: 'force', force: { repulsion: 1000 }, data: slices }] },
+      { series: [{ force: { repulsion: 400, gravity: 0.2 } }] },
+    ],
+    [
+      'each bar of a shared table is named',
+      {
+        dataset: {
+          source: [
+            ['drink', '2026'],
+            ['Matcha Latte', 43],
+            ['Milk Tea', 83],
+          ],
+        },
+        xAxis: { type: 'category' },
+        yAxis: {},
+        series: [{ type: 'bar' }],
+      },
+      { xAxis: [{ axisLabel: { interval: 0 } }] },
+    ],
   ])('%s', (_, option, arranged) => expect(arrangeChart(option, 600)).toMatchObject(arranged));
 
   test.each([
@@ -68,6 +89,7 @@ test.each([
   ['short ones stand straight', 500, 'Jan', 12, { rotate: 0, interval: 0 }],
   ['only some of many days are named', 500, '2026-01-31', 60, { rotate: 0, interval: 'auto' }],
   ['also in a wide chart', 800, '2026-01-31', 31, { rotate: 0, interval: 'auto' }],
+  ['names of several words are wrapped', 500, 'Kitchen Studio Berger', 5, { rotate: 0, overflow: 'break' }],
 ])('%s', (_, width, name, count, axisLabel) => {
   const data = Array.from({ length: count }, () => name);
   const option = { xAxis: { data }, yAxis: {}, series: [bars] };

@@ -24,6 +24,8 @@ const LIST_ROW = 20;
 const LEGEND_MARK = 45; // a mark and the gaps around it
 const TOOLBOX_WIDTH = 30;
 const LEAST_PIE_WIDTH = 110;
+const LEAST_LIST_WIDTH = 130;
+const LEAST_NAME = 6; // letters
 
 /**
  * Lays out a chart from top to bottom: its title, its legend, and the drawing in all the room that is left. Options often
@@ -125,9 +127,7 @@ function placeLegend({ legend: legends, dataset }: Part, series: Part[], width: 
   const formatter = (name: string) => captions.get(name) ?? name;
   const texts = names.map(formatter);
   const isLong = series.length === 1 && countRows(texts, width) > 2;
-  return (
-    (isLong && legendBeside(formatter, texts, width, top)) || legendAbove({ formatter }, texts, 5, width, top)
-  );
+  return (isLong && legendBeside(captions, width, top)) || legendAbove({ formatter }, texts, 5, width, top);
 }
 
 function countRows(texts: string[], width: number): number {
@@ -164,13 +164,22 @@ function legendAbove(legend: Part, texts: string[], mostRows: number, width: num
   return { part, end: top + (scrolls ? 1 : rows) * LEGEND_ROW - LEGEND_GAP + GAP };
 }
 
+/** Cuts the name at the beginning of a text, and never the numbers behind it. */
+function shortenName(name: string, text: string, width: number): string {
+  const numbers = text.slice(name.length);
+  const textWidth = (start: string) => estimateTextWidth(start + numbers, LEGEND_FONT_SIZE);
+  if (textWidth(name) <= width) return text;
+  let kept = name;
+  while (kept.length > LEAST_NAME && textWidth(`${kept}…`) > width) kept = kept.slice(0, -1);
+  return `${kept.trimEnd()}…${numbers}`;
+}
+
 /** A list of all slices beside a pie, unless that leaves no room for the pie. */
-function legendBeside(
-  formatter: (name: string) => string,
-  texts: string[],
-  width: number,
-  top: number,
-): Legend | undefined {
+function legendBeside(captions: Map<string, string>, width: number, top: number): Legend | undefined {
+  const most = Math.max(LEAST_LIST_WIDTH, width / 2 - LEGEND_MARK);
+  const shortened = new Map([...captions].map(([name, text]) => [name, shortenName(name, text, most)]));
+  const texts = [...shortened.values()];
+  const formatter = (name: string) => shortened.get(name) ?? name;
   const beside = Math.max(...texts.map((text) => estimateTextWidth(text, LEGEND_FONT_SIZE))) + LEGEND_MARK;
   const above = CHART_HEIGHT - top - texts.length * LIST_ROW;
   if (above < 0 || width - beside < LEAST_PIE_WIDTH) return undefined;

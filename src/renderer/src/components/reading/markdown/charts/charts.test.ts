@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 
+import { writeForReader } from './for-reader';
+import { ganttLook, mendGantt } from './gantt';
 import { sanitizeOption } from './sanitize-option';
 import { zoomBy } from './zoom';
 
@@ -47,4 +49,36 @@ test('no animation of a chart goes on for ever by itself', () => {
 test('the zoom changes in rounded steps and stays within its limits', () => {
   expect([1, 1.2, 2.9].map((scale) => zoomBy(scale, 0.2))).toEqual([1.2, 1.4, 3]);
   expect([1, 0.6].map((scale) => zoomBy(scale, -0.2))).toEqual([0.8, 0.5]);
+});
+
+test.each([
+  ['en', '1.438B', '34,000'],
+  ['zh', '14.38亿', '34,000'],
+] as const)('numbers in a chart are short and legible: %s', (language, long, short) => {
+  const bars = { type: 'bar', label: { show: true }, data: [1438069596, 34000] };
+  const chart = writeForReader({ xAxis: {}, yAxis: { data: ['a', 'b'] }, series: [bars] }, language);
+  const { xAxis, series } = chart as {
+    xAxis: { axisLabel: { formatter: (value: number) => string } }[];
+    series: { label: { formatter: (item: { value: number }) => string } }[];
+  };
+  expect(xAxis[0]!.axisLabel.formatter(1438069596)).toBe(long);
+  expect(bars.data.map((value) => series[0]!.label.formatter({ value }))).toEqual([long, short]);
+});
+
+test('in a narrow Gantt chart the names stand above their bars, and none leaves it', async () => {
+  const { default: mermaid } = await import('mermaid');
+  const code = `gantt
+    dateFormat YYYY-MM-DD
+    section Works
+    Tear out the old kitchen :2026-02-02, 3d
+    Build in the new kitchen :2026-02-20, 4d`;
+  const look = ganttLook(code, 342);
+  const { svg, width } = mendGantt(await mermaid.render('narrow', code, { config: { gantt: look } }), look);
+  const numbers = (pattern: RegExp) => [...svg.matchAll(pattern)].map((match) => match.slice(1).map(Number));
+  const bars = numbers(/<rect class="task [^>]* x="([\d.]+)" y="([\d.]+)"/g);
+  const names = numbers(/<text class="taskText[^>]* x="([\d.]+)" y="([\d.]+)"/g);
+  expect(width).toBe(342);
+  expect(names.map(([, y]) => y)).toEqual(bars.map(([, y]) => y! - 5));
+  expect(names[0]![0]).toBe(bars[0]![0]);
+  expect(names[1]![0]).toBeLessThan(bars[1]![0]!);
 });

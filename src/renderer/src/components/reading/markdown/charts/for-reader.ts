@@ -1,5 +1,6 @@
 import type { Language } from '../../../../../../shared/types/settings';
-import { isRecord } from '../../../../../../shared/values';
+import { isRecord, listOr, numberOr, textOr } from '../../../../../../shared/values';
+import { localeOf } from '../../../../lib/language';
 import { listOf, type Part } from './chart-parts';
 
 /** Days of a time axis with their months; alone, "5, 17, 2" could be any. */
@@ -7,25 +8,51 @@ const DAYS = { en: '{MMM} {d}', zh: '{M}月{d}日' };
 const RISING = '#2FA36B';
 const FALLING = '#E5534B';
 
-/** Writes dates as the reader does, and colors prices: what rises is green in the West and red in China. */
+const MILLION = 1e6;
+
+/** Writes 1438069596 as "1.438B", and 34000 as "34,000". */
+function writeNumber(value: unknown, language: Language): string {
+  if (typeof value !== 'number') return textOr(value, '');
+  const isLong = Math.abs(value) >= MILLION;
+  const style = isLong
+    ? ({ notation: 'compact', maximumSignificantDigits: 4 } as const)
+    : { maximumFractionDigits: 20 };
+  return value.toLocaleString(localeOf(language), style);
+}
+
+const valueOf = (item: unknown): unknown => (isRecord(item) ? item.value : item);
+
+/** Writes dates and numbers as the reader does, and colors prices: what rises is green in the West and red in China. */
 export function writeForReader(option: object, language: Language): object {
   const chart = option as Part;
   const [rising, falling] = language === 'zh' ? [FALLING, RISING] : [RISING, FALLING];
   const itemStyle = { color: rising, borderColor: rising, color0: falling, borderColor0: falling };
-  const writeAxis = (axis: Part): Part =>
-    axis.type === 'time'
-      ? { ...axis, axisLabel: { formatter: { day: DAYS[language] }, ...(axis.axisLabel as Part) } }
-      : axis;
+  const series = listOf(chart.series);
+  const isLarge = series.some(({ data }) =>
+    listOr(data).some((item) => Math.abs(numberOr(valueOf(item), 0)) >= MILLION),
+  );
+  const write = (value: unknown) => writeNumber(value, language);
+  const formatterOf = ({ type, data }: Part) => {
+    if (type === 'time') return { day: DAYS[language] };
+    return isLarge && !data && type !== 'category' ? write : undefined;
+  };
+  const writeAxis = (axis: Part): Part => {
+    const formatter = formatterOf(axis);
+    return formatter ? { ...axis, axisLabel: { formatter, ...(axis.axisLabel as Part) } } : axis;
+  };
+  const writeSeries = (one: Part): Part => {
+    if (one.type === 'candlestick')
+      return { ...one, itemStyle: { ...itemStyle, ...(one.itemStyle as Part) } };
+    const hasNumbers = (one.type === 'bar' || one.type === 'line') && isRecord(one.label) && one.label.show;
+    if (!hasNumbers || !Array.isArray(one.data)) return one;
+    if (one.data.some((item) => Array.isArray(valueOf(item)))) return one;
+    const formatter = ({ value }: { value: unknown }) => write(value);
+    return { ...one, label: { formatter, ...(one.label as Part) } };
+  };
   return {
     ...chart,
-    ...(isRecord(chart.xAxis) && { xAxis: writeAxis(chart.xAxis) }),
-    ...(Array.isArray(chart.xAxis) && { xAxis: listOf(chart.xAxis).map(writeAxis) }),
-    ...(Array.isArray(chart.series) && {
-      series: listOf(chart.series).map((one) =>
-        one.type === 'candlestick'
-          ? { ...one, itemStyle: { ...itemStyle, ...(one.itemStyle as Part) } }
-          : one,
-      ),
-    }),
+    ...(chart.xAxis ? { xAxis: listOf(chart.xAxis).map(writeAxis) } : {}),
+    ...(chart.yAxis ? { yAxis: listOf(chart.yAxis).map(writeAxis) } : {}),
+    ...(Array.isArray(chart.series) && { series: series.map(writeSeries) }),
   };
 }

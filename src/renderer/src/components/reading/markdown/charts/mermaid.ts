@@ -30,16 +30,24 @@ export async function drawDiagram(
   width: number,
 ): Promise<string> {
   const mermaid = await ensureMermaidInitialized(theme.isDark ? 'dark' : 'neutral');
+  const isNarrow = width < NARROW;
+  const gantt = ganttLook(code, width);
   const config = {
-    gantt: ganttLook(code, width),
-    sequence: { wrap: true, ...(width < NARROW && { width: 110, actorMargin: 20, diagramMarginX: 10 }) },
+    gantt,
+    sequence: { wrap: true, ...(isNarrow && { width: 110, actorMargin: 20, diagramMarginX: 10 }) },
     mindmap: { maxNodeWidth: 140 },
     xyChart: {
       width: Math.max(Math.min(Math.max(width, 320), 700), widthOfNames(code)),
       height: 380,
       xAxis: { labelFontSize: LABEL_FONT_SIZE },
     },
-    journey: { width: 100, taskMargin: 10, leftMargin: 90, diagramMarginX: 10 },
+    journey: {
+      diagramMarginX: 10,
+      ...(isNarrow
+        ? { width: 86, height: 60, taskMargin: 4, leftMargin: 60 }
+        : { width: 100, taskMargin: 10, leftMargin: 90 }),
+    },
+    kanban: { sectionWidth: isNarrow ? 160 : 200 },
     timeline: { leftMargin: 50, padding: 5, diagramMarginX: 0 },
     themeVariables: colorsFor(theme),
   };
@@ -52,6 +60,7 @@ export async function drawDiagram(
     });
   const kept = keepWords(withoutIcons(withoutTheme(code)));
   const drawing = await drawMended(kept);
+  if (drawing.diagramType === 'gantt') return finish(mendGantt(drawing, gantt), LEAST_GANTT_SCALE);
   const turned = turnDiagram(kept);
   const isTooWide = width > 0 && drawing.width * TURNED_BELOW > width;
   if (!isTooWide || turned === kept) return finish(drawing);
@@ -59,13 +68,10 @@ export async function drawDiagram(
   return finish(other.width < drawing.width ? other : drawing);
 }
 
-/** Changes what the library offers no setting for. */
-function finish({ svg, diagramType, width, height }: RenderResult): string {
-  const isGantt = diagramType === 'gantt';
-  const style = fitCard(width, height, isGantt ? LEAST_GANTT_SCALE : LEAST_SCALE);
-  return (isGantt ? mendGantt(svg) : svg).replace(/<svg[^>]*>/, (head) =>
-    readable(head).replace(' style="', ` style="${style}`),
-  );
+/** Fits a drawing into its card, and lets screen readers read it. */
+function finish({ svg, width, height }: RenderResult, leastScale = LEAST_SCALE): string {
+  const style = fitCard(width, height, leastScale);
+  return svg.replace(/<svg[^>]*>/, (head) => readable(head).replace(' style="', ` style="${style}`));
 }
 
 /** For screen readers: an image would hide its words, and its kind has an English name. */
@@ -99,7 +105,7 @@ const TURNED_BELOW = 0.62;
 
 /** Whether a diagram is drawn in another way where it has less room. */
 export const dependsOnWidth = (code: string): boolean =>
-  /^\s*(?:gantt|timeline|flowchart|graph|sequenceDiagram|xychart)\b/m.test(code);
+  /^\s*(?:gantt|timeline|flowchart|graph|sequenceDiagram|xychart|journey|kanban)\b/m.test(code);
 
 const SCALE_SLOTS = 12;
 const TINT = 0.35;

@@ -28,14 +28,15 @@ export function placeSystems(chart: Part, series: Part[], room: Room): Part {
     );
     parts.grid = {
       ...without(listOf(chart.grid)[0] ?? {}, [...PLACE, 'containLabel']),
-      left: 0,
-      right: hasSliderBeside ? 48 : 16,
+      left: GAP, // the library makes a little too little room for long names
+      right: hasSliderBeside ? 48 : roomAtEnd(series, xAxes),
       top: top + (yAxes.some(({ name }) => name) ? 0 : 12),
       bottom,
       outerBoundsMode: 'same',
     };
-    parts.xAxis = xAxes.map((axis) => placeAcross(axis, width - widestNumber(series)));
-    parts.yAxis = yAxes.map((axis) => placeUpright(axis, room));
+    const namesOf = (axis: Part) => listOr(axis.data ?? namesInDataset(chart.dataset, series));
+    parts.xAxis = xAxes.map((axis) => placeAcross(axis, namesOf(axis), width - widestNumber(series)));
+    parts.yAxis = yAxes.map((axis) => placeUpright(axis, namesOf(axis), room));
   }
   const [radar, ...otherRadars] = listOf(chart.radar);
   if (radar && otherRadars.length === 0) parts.radar = placeRadar(radar, room);
@@ -75,6 +76,23 @@ function placeCalendar(calendar: Part, { width, top, bottom }: Room): Part {
   };
 }
 
+/** The first column of a table that several series share; the names of an axis are there when it has none itself. */
+function namesInDataset(dataset: unknown, series: Part[]): unknown[] {
+  const rows = isRecord(dataset) ? listOr(dataset.source) : [];
+  if (series.some(({ encode, seriesLayoutBy }) => encode || seriesLayoutBy)) return [];
+  const names = rows.map((row) => (isRecord(row) ? Object.values(row)[0] : listOr(row)[0]));
+  return Array.isArray(rows[0]) ? names.slice(1) : names;
+}
+
+const LABEL_AT_END = 52;
+
+/** Numbers to the right of horizontal bars need room behind the longest. */
+const roomAtEnd = (series: Part[], xAxes: Part[]): number =>
+  !xAxes.some(isCategory) &&
+  series.some(({ label }) => isRecord(label) && label.show && label.position === 'right')
+    ? LABEL_AT_END
+    : 16;
+
 const isCategory = ({ type, data }: Part): boolean => type === 'category' || (!type && Array.isArray(data));
 
 /** The room that the numbers beside a vertical axis take. */
@@ -84,7 +102,8 @@ function widestNumber(series: Part[]): number {
     const value = isRecord(item) ? item.value : item;
     return typeof value === 'number' ? Math.max(max, Math.abs(value)) : max;
   }, 0);
-  return estimateTextWidth(Math.round(largest).toLocaleString('en'), LABEL_FONT_SIZE);
+  const longest = Math.min(Math.round(largest), 999_999); // larger ones are shortened, as in "1.4B"
+  return estimateTextWidth(longest.toLocaleString('en'), LABEL_FONT_SIZE);
 }
 
 /** Of the days of a month some tell the others. */
@@ -93,30 +112,54 @@ const isLongSequence = (names: unknown): boolean =>
 
 const DATE_WIDTH = 110;
 
-/** A horizontal axis: all of a dozen months are named, if need be aslant. */
-function placeAcross(axis: Part, width: number): Part {
-  const count = listOr(axis.data).length;
+/** Only where it is needed, because a label takes its whole width. */
+const fitLabel = (width: number, overflow: 'break' | 'truncate', names: unknown[]): Part =>
+  widestOf(names) > width ? { width, overflow } : { width: undefined, overflow: 'none' };
+
+const MOST_LINES = 3;
+const LONGEST_ASLANT = 160;
+
+/** Whether names fit below their bars in a few lines, without a break within a word. */
+const fitInLines = (names: unknown[], width: number): boolean =>
+  names.map(nameOfCategory).every((name) => {
+    const lines = wrapText(name, LABEL_FONT_SIZE, width).split('\n');
+    return lines.length <= MOST_LINES && widestOf(lines) <= width;
+  });
+
+/** A horizontal axis: all of a dozen months are named. Long names are wrapped, or stand aslant. */
+function placeAcross(axis: Part, names: unknown[], width: number): Part {
   const label = { ...(axis.axisLabel as Part), hideOverlap: true };
   const named = axis.name ? { nameLocation: 'middle', nameGap: 10 } : {};
-  if (!isCategory(axis) || count === 0) {
+  if (!isCategory(axis) || names.length === 0) {
     // With more dates than have room, the library would leave out the years and name the months.
     const splitNumber = Math.max(2, Math.round(width / DATE_WIDTH));
-    return { ...(axis.type === 'time' && { splitNumber }), ...axis, ...named, axisLabel: label };
+    return {
+      splitNumber: axis.type === 'time' ? splitNumber : Math.min(splitNumber, 5),
+      ...axis,
+      ...named,
+      axisLabel: label,
+    };
   }
-  const each = (width - 40) / count;
-  const isTight = widestOf(axis.data) + 6 > each;
-  const isFew = each > LABEL_FONT_SIZE && !(isTight && isLongSequence(axis.data));
+  const each = (width - 40) / names.length;
+  const isTight = widestOf(names) + 6 > each;
+  const isFew = each > LABEL_FONT_SIZE && !(isTight && isLongSequence(names));
+  const isWrapped = isFew && isTight && fitInLines(names, each - 6);
   const aslant = each > 1.8 * LABEL_FONT_SIZE ? 35 : 90;
-  const rotate = isFew && isTight ? aslant : 0;
-  const axisLabel = { ...label, rotate, interval: isFew ? 0 : 'auto', hideOverlap: !isFew };
+  const axisLabel = {
+    ...label,
+    rotate: isFew && isTight && !isWrapped ? aslant : 0,
+    interval: isFew ? 0 : 'auto',
+    hideOverlap: !isFew,
+    lineHeight: LABEL_LINE_HEIGHT,
+    ...fitLabel(isWrapped ? each - 2 : LONGEST_ASLANT, isWrapped ? 'break' : 'truncate', names),
+  };
   return { ...axis, ...named, axisLabel };
 }
 
 /** A vertical axis: long names are wrapped, and leave most of the width to the bars. */
-function placeUpright(axis: Part, { width, top, bottom }: Room): Part {
-  const count = listOr(axis.data).length;
-  if (!isCategory(axis) || count === 0) return axis;
-  const each = (CHART_HEIGHT - top - bottom - 30) / count;
+function placeUpright(axis: Part, categories: unknown[], { width, top, bottom }: Room): Part {
+  if (!isCategory(axis) || categories.length === 0) return axis;
+  const each = (CHART_HEIGHT - top - bottom - 30) / categories.length;
   const interval = each > LABEL_FONT_SIZE ? 0 : 'auto';
   const axisLabel = {
     ...(axis.axisLabel as Part),
@@ -124,11 +167,11 @@ function placeUpright(axis: Part, { width, top, bottom }: Room): Part {
     interval,
     lineHeight: LABEL_LINE_HEIGHT,
   };
-  const widest = widestOf(axis.data);
+  const widest = widestOf(categories);
   const shares = [0.38, 0.5].map((share) => width * share);
   if (widest <= shares[0]!)
     return { ...axis, axisLabel: { ...axisLabel, width: undefined, overflow: 'none' } };
-  const names = listOr(axis.data).map(nameOfCategory);
+  const names = categories.map(nameOfCategory);
   const enough = shares.find((most) =>
     names.every((name) => countLines(name, LABEL_FONT_SIZE, most) * LABEL_LINE_HEIGHT <= each),
   );

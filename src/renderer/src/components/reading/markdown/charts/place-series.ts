@@ -3,6 +3,7 @@ import {
   CHART_HEIGHT,
   circle,
   GAP,
+  LABEL_FONT_SIZE,
   listOf,
   nameOf,
   type Part,
@@ -12,6 +13,7 @@ import {
   without,
 } from './chart-parts';
 import { placePie } from './place-pie';
+import { wrapText } from './text-width';
 
 export function placeSeries(series: Part[], room: Room): Part[] {
   const isAlone = series.length === 1;
@@ -40,15 +42,15 @@ export function placeSeries(series: Part[], room: Room): Part[] {
           : {
               ...without(one, PLACE),
               ...box,
-              right: nameWidth,
+              right: nameWidth + GAP, // the names do not touch their nodes
               label: { ...(one.label as Part), width: nameWidth, overflow: 'break' },
             };
       case 'tree':
         return placeTree(one, room);
       case 'graph':
-        return one.coordinateSystem ? one : { ...without(one, PLACE), ...box, left: 40, right: 40 };
+        return one.coordinateSystem ? one : { ...without(one, PLACE), ...placeGraph(one, data.length, room) };
       case 'sunburst':
-        return isAlone ? { ...one, ...circle(room, 1) } : one;
+        return isAlone ? { ...one, ...placeSunburst(one, room) } : one;
       case 'gauge':
         return isAlone ? { ...one, ...placeGauge(one, room) } : one;
       case 'heatmap':
@@ -79,11 +81,45 @@ function placeMarks({ markLine }: Part): Part {
   return { markLine: { symbol: 'none', ...markLine, label } };
 }
 
-/** The numbers in stacked bars: none where there is nothing to see. */
+const WIDEST_BAR = 80;
+
+/** A few bars do not fill the chart. The numbers in stacked ones: none where there is nothing to see. */
 function placeBar(bar: Part): Part {
-  if (!bar.stack || !isRecord(bar.label) || !bar.label.show) return {};
+  const barMaxWidth = bar.barMaxWidth ?? WIDEST_BAR;
+  if (!bar.stack || !isRecord(bar.label) || !bar.label.show) return { barMaxWidth };
   const hideZero = (item: unknown) => (item === 0 ? { value: 0, label: { show: false } } : item);
-  return { data: listOr(bar.data).map(hideZero) };
+  return { barMaxWidth, data: listOr(bar.data).map(hideZero) };
+}
+
+const NODE_NAME = 20;
+
+/** A graph (network) as large as the room: the forces of an option are made for another size, or missing. */
+function placeGraph({ layout, force, label }: Part, nodeCount: number, { top, bottom }: Room): Part {
+  const forces = {
+    repulsion: Math.min(400, 2500 / nodeCount),
+    edgeLength: 150 / Math.sqrt(nodeCount),
+    gravity: 0.2,
+  };
+  return {
+    top: top + GAP,
+    bottom: bottom + NODE_NAME,
+    left: 40,
+    right: 40,
+    ...(layout === 'force' && { force: { ...(force as Part), ...forces } }),
+    label: { position: 'bottom', ...(label as Part) }, // most names are wider than their nodes
+    labelLayout: { hideOverlap: true },
+  };
+}
+
+const depthOf = (nodes: unknown): number =>
+  listOf(nodes).reduce((depth, { children }) => Math.max(depth, 1 + depthOf(children)), 0);
+
+/** The names in a sunburst stay within their rings. */
+function placeSunburst({ data, label }: Part, room: Room): Part {
+  const place = circle(room, 1);
+  const width = (place.radius as number) / depthOf(data) - GAP;
+  const formatter = ({ name }: { name: string }) => wrapText(name, LABEL_FONT_SIZE, width);
+  return { ...place, label: { formatter, ...(label as Part) } };
 }
 
 const PALE_AREA = { opacity: 0.2 };
