@@ -1,18 +1,19 @@
-import { existsSync } from 'node:fs';
 import { mkdir, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 
 import {
+  changeSharedJson,
   createNumbered,
   isFileStem,
   readPlainText,
+  readSharedJson,
   rememberOwnChange,
-  setAside,
+  type SharedJson,
   writeFileAtomic,
 } from '../../platform/files';
 import { fileTime } from '../../shared/file-time';
 import type { CanvasRecord, CanvasVersionEntry } from '../../shared/types/canvas';
-import { isRecord, parseRecord, textOr } from '../../shared/values';
+import { isRecord, parseRecord, textOr, tryTo } from '../../shared/values';
 import { log } from '../logging/logger';
 import { getCanvasDir } from './canvas-file';
 
@@ -29,16 +30,16 @@ export async function saveVersionSnapshot(
     writeFile(path, content, { flag: 'wx', flush: true }),
   );
   rememberOwnChange(snapshot, { text: content });
-  const manifest = join(folder, 'manifest.json');
-  const versions = (await readManifest(manifest)) ?? setAsideDamagedManifest(manifest);
   const entry: CanvasVersionEntry = { timestamp: basename(snapshot, '.md'), source };
-  await writeFileAtomic(manifest, JSON.stringify([...versions, entry], null, 2));
+  const kept = changeSharedJson(manifestIn(folder), (versions) => [...versions, entry]);
+  if (kept.length > 0) logger.warn('Other or damaged lists of the versions of a canvas are kept as', kept);
 }
 
 /** The oldest version first. */
 export async function getCanvasVersions(canvasId: string): Promise<CanvasVersionEntry[]> {
   if (!isFileStem(canvasId)) return [];
-  return (await readManifest(join(await getVersionsDir(canvasId), 'manifest.json'))) ?? [];
+  const manifest = manifestIn(await getVersionsDir(canvasId));
+  return tryTo(() => readSharedJson(manifest)) ?? [];
 }
 
 export async function getVersionContent(canvasId: string, versionIndex: number): Promise<string | null> {
@@ -88,23 +89,19 @@ async function getVersionsDir(canvasId: string): Promise<string> {
   return folder;
 }
 
-/** Returns null when the manifest exists but cannot be parsed. */
-async function readManifest(path: string): Promise<CanvasVersionEntry[] | null> {
-  if (!existsSync(path)) return [];
-  try {
-    const stored: unknown = JSON.parse(await readPlainText(path));
-    return Array.isArray(stored) ? stored.filter(isVersionEntry) : null;
-  } catch {
-    return null;
-  }
-}
+const manifestIn = (folder: string): SharedJson<CanvasVersionEntry[]> => ({
+  path: join(folder, 'manifest.json'),
+  parse(text) {
+    const stored = tryTo((): unknown => JSON.parse(text));
+    return Array.isArray(stored) ? stored.filter(isVersionEntry) : undefined;
+  },
+  merge(lists) {
+    const versions = new Map(lists.flat().map((version) => [version.timestamp, version]));
+    return [...versions.values()].toSorted((a, b) => (a.timestamp < b.timestamp ? -1 : 1));
+  },
+});
 
 const isVersionEntry = (entry: unknown): entry is CanvasVersionEntry =>
   isRecord(entry) &&
   typeof entry.timestamp === 'string' &&
   (entry.source === 'ai' || entry.source === 'user');
-
-function setAsideDamagedManifest(manifest: string): CanvasVersionEntry[] {
-  logger.warn(`The versions of a canvas cannot be read, their list is kept as ${setAside(manifest)}`);
-  return [];
-}

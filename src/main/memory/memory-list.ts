@@ -10,7 +10,7 @@ import {
   readPlainFileSync,
   readSharedJson,
   type SharedJson,
-  writeFileAtomicSync,
+  writeSharedJson,
   rememberOwnChange,
 } from '../../platform/files';
 import type { MemoryEntry, MemoryItem } from '../../shared/types/memory';
@@ -150,7 +150,7 @@ export function saveStore(store: MemoryStore): void {
   const file = listFile();
   const saved = { ...store, lastUpdated: Date.now() };
   loadStore();
-  if (cached?.isSingle) writeFileAtomicSync(file.path, JSON.stringify(saved, null, 2));
+  if (cached?.isSingle) writeSharedJson(file, saved, (former) => former);
   else {
     const older = mergedCopies();
     const kept = changeSharedJson(file, () => saved);

@@ -54,7 +54,7 @@ export function registerConversationHandlers(): void {
   );
   handle(IPC_CHANNELS.CONVERSATION_AUTO_ARCHIVE, runAutoArchive);
 
-  handle(IPC_CHANNELS.FOLDER_LIST, readFolders);
+  handle(IPC_CHANNELS.FOLDER_LIST, onWholeList(readFolders));
   handle(IPC_CHANNELS.FOLDER_CREATE, onWholeList(createFolder));
   handle(IPC_CHANNELS.FOLDER_RENAME, onWholeList(renameFolder));
   handle(IPC_CHANNELS.FOLDER_DELETE, onWholeList(deleteFolder));
@@ -68,7 +68,7 @@ export function registerConversationHandlers(): void {
   handle(IPC_CHANNELS.PROJECT_SET, (id, projectId = null) => changeMeta(id, { projectId }));
 }
 
-/** Built on an older list, which a running command has brought back from git, the new one would lack the latest folders. */
+/** On the list from before a command that still runs: conversations of a missing folder would not be shown anywhere. */
 const onWholeList =
   <Args extends unknown[], Answer>(change: (...args: Args) => Answer | Promise<Answer>) =>
   async (...args: Args): Promise<Answer> => {

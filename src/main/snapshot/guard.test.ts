@@ -27,7 +27,7 @@ import { killAllCommands } from '../bash/running-command';
 import { answerRequest } from '../ipc/handle';
 import { McpClient } from '../mcp/mcp-client';
 import { normalizeServerConfig } from '../mcp/mcp-config';
-import { readFolders } from '../sessions/conversation-folders';
+import { createFolder, readFolders } from '../sessions/conversation-folders';
 import { listSessionsFromJsonl } from '../sessions/conversation-list';
 import { sessionsDirOf } from '../sessions/data-folders';
 import { deleteConversation } from '../sessions/delete-conversation';
@@ -242,6 +242,21 @@ test('a new folder stands beside those that a running command has taken from the
   await running;
   expect(readFolders().map(({ name }) => name)).toEqual(['Trips', 'Recipes']);
 });
+
+test.each(['rm .mari*/folders.json', 'sed -i s/.$/_/ .mari*/folders.json', 'git checkout -q .'])(
+  'a folder that is made in the moment in which %j takes the list stands beside the others',
+  async (command) => {
+    await addFolder('Trips');
+    const running = run(`${command}; echo > on; sleep 2`);
+    await expect.poll(() => existsSync(join(vault, 'on')), { interval: 5 }).toBe(true);
+    createFolder('Recipes'); // without the look at the files that comes before it
+    await answerRequest({} as DesktopWindow, IPC_CHANNELS.FOLDER_LIST, []);
+    const names = () => new Set(readFolders().map(({ name }) => name));
+    expect(names()).toEqual(new Set(['Trips', 'Recipes']));
+    await running;
+    expect(names()).toEqual(new Set(['Trips', 'Recipes']));
+  },
+);
 
 test('conversations that a person deletes while all files are put back stay deleted, also one that was never opened', async () => {
   const opened = await openConversation((await start('Opened')).getSessionId(), vault);

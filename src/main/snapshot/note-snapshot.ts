@@ -160,7 +160,7 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
     };
   };
 
-  const tellOwnChange = ({ path, ...change }: OwnChange) => {
+  const tellOwnChange = ({ path, joinFormer, ...change }: OwnChange) => {
     const inVault = withSlashes(relative(realVault, path));
     const isSkill = withSlashes(path).startsWith(`${place.skills}/`);
     const { after, text, added } = change;
@@ -168,7 +168,10 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
     if (!thread || (inVault.startsWith('../') && !isSkill)) return;
     thread
       .ask('takeOwn', isSkill ? withSlashes(path) : inVault, change)
-      .then(noteBackups)
+      .then((taken) => {
+        noteBackups(taken.backups);
+        if (taken.text !== undefined) joinFormer?.(taken.text);
+      })
       .catch((error) => logger.warn('The snapshot misses a change:', path, error));
   };
   const stopFollowing = followOwnChanges(tellOwnChange);

@@ -13,6 +13,6 @@ test('a conversation that was there at the look, and is deleted before it is dec
   const around = { vault, links: vault, named: [], hasPulled: false, since: 0, isAfterKill: false };
   expect(putBack({ ...file, found: [1, 1, 3, 1] }, around)).toEqual({ former: 'changing' });
   expect(existsSync(join(vault, path))).toBe(false);
-  expect(putBack(file, around)).toEqual({ former: 'back' });
+  expect(putBack(file, around)).toMatchObject({ former: 'back' });
   expect(existsSync(join(vault, path))).toBe(true);
 });

@@ -12,7 +12,7 @@ import {
 } from 'node:fs';
 import { basename, dirname } from 'node:path';
 
-import { fileState, writeFileAtomicSync } from '../../platform/files';
+import { fileState, lastOwnState, writeFileAtomicSync } from '../../platform/files';
 import { ageOf } from '../../shared/stopwatch';
 import { parseRecord, textOr, tryTo } from '../../shared/values';
 import type { LostText } from '../vault/files/back-up';
@@ -58,6 +58,8 @@ export interface Outcome {
    * - changing: somebody is writing the file right now. It is looked at again.
    */
   former: 'lost' | 'settled' | 'back' | 'changing';
+  /** The `fileState` of a file that holds it again. */
+  state?: string;
   /** What the file of a conversation holds now: all that it held before, and perhaps more. */
   joined?: Buffer;
   /** The version of a skill that holds the former text. */
@@ -87,14 +89,14 @@ export function putBack(file: Taken, around: Circumstances): Outcome {
     if (names.length > 0) return kind === 'backup' ? SETTLED : LOST;
     if (around.hasPulled) return LOST;
     write(path, file);
-    return BACK;
+    return { former: 'back', state: lastOwnState(path) };
   }
   if (kind === 'conversation') {
     return { former: 'back', joined: joinWithEarlier(path, file) };
   }
   const state = fileState(path);
   const now = readFile(around.vault, around.links, file.path);
-  if (now?.hash === file.hash) return BACK;
+  if (now?.hash === file.hash) return { former: 'back', state };
   if (kind === 'skill') {
     const content = basename(path) === 'SKILL.md' && file.read();
     if (typeof content !== 'object') return LOST;
@@ -107,7 +109,8 @@ export function putBack(file: Taken, around: Circumstances): Outcome {
   const isGarbled = around.isAfterKill && path.endsWith('.json') && isJson(file.read()) && !isJson(now.text);
   if (mayBeOfOthers(found, around) && kind !== 'backup' && !isGarbled) return LOST;
   write(path, file, state);
-  return { former: 'back', ...(kind !== 'backup' && { replaced: contentOf(now, around) }) };
+  const replaced = kind === 'backup' ? undefined : contentOf(now, around);
+  return { former: 'back', state: lastOwnState(path), replaced };
 }
 
 /**

@@ -55,6 +55,15 @@ export interface Backup {
   isOfCommand?: boolean;
 }
 
+/** A change of the program's own, as far as another thread can know it. */
+export type ToldChange = Omit<OwnChange, 'path' | 'joinFormer'>;
+
+/** What a command had taken from a file before the program wrote it. */
+export interface TakenBefore {
+  backups: Backup[];
+  text?: string;
+}
+
 /** What has been at work since the last look. */
 export interface WorkSince {
   /** What the commands name in `.marigrove`. */
@@ -142,11 +151,11 @@ const tasks = {
       return result;
     }),
 
-  /** Takes in what the program itself has changed. Returns a backup of what a command had taken from that file before. */
-  takeOwn: (path: string, change: Omit<OwnChange, 'path'>) =>
-    enqueue(async (): Promise<Backup[]> => {
+  /** Takes in what the program itself has changed. */
+  takeOwn: (path: string, change: ToldChange) =>
+    enqueue(async (): Promise<TakenBefore> => {
       const isFollowed = isCommandRunning || findings !== undefined;
-      return store && isFollowed ? takeOwnChange(store, path, change) : [];
+      return store && isFollowed ? takeOwnChange(store, path, change) : { backups: [] };
     }),
 
   /** Deletes the snapshot, unless it holds texts that are still to be backed up. */
@@ -285,14 +294,14 @@ async function replaceContents(
   try {
     await snapshot.change(async () => {
       // Not read again: another command may have changed it in the meantime.
-      for (const [path, { joined }] of outcomes) {
+      for (const [path, { joined, state }] of outcomes) {
         const known = files.get(path);
         if (!known || !isHeldStill(path)) continue;
         if (joined) {
           const file = { path, mode: known.mode, hash: hashOf(joined), text: joined, times: known.times };
           snapshot.put(file);
           current.set(path, { ...toKnown(file), isUnsettled: true });
-        } else current.set(path, { ...known, isUnsettled: true });
+        } else current.set(path, { ...known, isUnsettled: true, state: state ?? known.state });
       }
       for await (const batch of readInBatches(
         vault,
@@ -394,11 +403,14 @@ function toKnown({ hash, mode, times }: ReadFile): KnownFile {
 async function takeOwnChange(
   snapshot: SnapshotStore,
   path: string,
-  { before, after, text, added }: Omit<OwnChange, 'path'>,
-): Promise<Backup[]> {
+  { before, after, text, added }: ToldChange,
+): Promise<TakenBefore> {
+  const nothing = { backups: [] };
   const known = files.get(path);
+  const isTaken = isCommandRunning && known && before !== undefined && !isInState(known, before);
   // A text that a command has deleted at once is no deletion of the program's.
   if (after === undefined && text === undefined && added === undefined) {
+    if (isTaken) return nothing; // a damaged file that was set aside
     for (const one of files.keys()) {
       if (one !== path && !one.startsWith(`${path}/`)) continue;
       // The last update may have put it back a moment after it was deleted.
@@ -406,25 +418,26 @@ async function takeOwnChange(
       files.delete(one);
       snapshot.dropFile(one);
     }
-    return [];
+    return nothing;
   }
-  if (!isGuarded(path)) return [];
+  if (!isGuarded(path)) return nothing;
   if (known && added !== undefined) {
     files.set(path, { ...known, added: (known.added ?? '') + added, state: after, isUnsettled: true });
-    return [];
+    return nothing;
   }
   const file = ownFileOf(snapshot, path, known, text);
-  if (!file) return [];
-  const isTaken = isCommandRunning && known && before !== undefined && !isInState(known, before);
-  let backups: Backup[] = [];
+  if (!file) return nothing;
+  let taken: TakenBefore = nothing;
   if (isTaken && known.hash !== file.hash && kindOf(path) !== 'conversation') {
     const isHeld = [...files].some(([other, { hash }]) => other !== path && hash === known.hash);
+    const content = snapshot.read(known.hash);
     const backup = await backUpLost(snapshot, files, isHeld ? [] : lostTextOf(snapshot, path));
-    if (backup) backups = [toBackup(backup)];
+    taken = { backups: backup ? [toBackup(backup)] : [] };
+    if (typeof content === 'object') taken.text = Buffer.from(content).toString();
   }
   snapshot.put(file);
   files.set(path, { ...toKnown(file), isUnsettled: true, state: after });
-  return backups;
+  return taken;
 }
 
 /** What the program has written, also when a command has written over it a moment later. */

@@ -18,8 +18,9 @@ export function registerSystemPromptHandlers(): void {
     await saveSectionCustomization(requireVaultPath('Vault path not set'), id, text);
     return true;
   });
-  handle(IPC_CHANNELS.SYSTEM_PROMPT_RESET_SECTION, (id) =>
-    resetSectionCustomization(requireVaultPath('Vault path not set'), id),
-  );
+  handle(IPC_CHANNELS.SYSTEM_PROMPT_RESET_SECTION, async (id) => {
+    await bringBackOwnFiles();
+    return resetSectionCustomization(requireVaultPath('Vault path not set'), id);
+  });
   handle(IPC_CHANNELS.SYSTEM_PROMPT_GET_DEFAULTS, getDefaultCustomization);
 }

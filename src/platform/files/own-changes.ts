@@ -24,6 +24,11 @@ export interface OwnChange {
   text?: string | Uint8Array;
   /** Lines that were added to the end, when nothing else has changed. */
   added?: string;
+  /**
+   * For a list: brings together what was written with the text from before a command, which had taken the list in the very
+   * moment in which it was read.
+   */
+  joinFormer?: (text: string) => void;
 }
 
 type Listener = (change: OwnChange) => void;
@@ -38,10 +43,7 @@ export function followOwnChanges(follow: Listener): () => void {
 }
 
 /** To be called right after a change, before anybody else can have made the next one. `writeFileAtomic` does it by itself. */
-export function rememberOwnChange(
-  path: string,
-  known: Pick<OwnChange, 'before' | 'text' | 'added'> = {},
-): void {
+export function rememberOwnChange(path: string, known: Omit<OwnChange, 'path' | 'after'> = {}): void {
   const place = placeOf(path);
   const after = fileState(place);
   statesLeft.delete(place); // the newest one is the last

@@ -3,13 +3,16 @@ import { basename, dirname, join } from 'node:path';
 
 import { fileTime } from '../../shared/file-time';
 import { tryTo } from '../../shared/values';
+import { fileState } from './file-identity';
 import { rememberOwnChange } from './own-changes';
 
 /** Renames a corrupt file, so that nothing overwrites it and it can still be repaired. Returns its new path. */
 export function setAside(path: string, reason = 'damaged'): string {
   const kept = `${path}.${reason}-${fileTime()}`;
+  const before = fileState(path);
   renameSync(path, kept);
-  for (const name of [kept, path]) rememberOwnChange(name);
+  rememberOwnChange(kept);
+  rememberOwnChange(path, { before });
   return kept;
 }
 

@@ -2,10 +2,11 @@ import { existsSync, readdirSync, statSync } from 'node:fs';
 import { basename, dirname, extname, join } from 'node:path';
 
 import { tryTo } from '../../shared/values';
+import { fileState } from './file-identity';
 import { withLockFile } from './lock-file';
 import { readPlainFileSync } from './read-plain-file';
 import { setAside } from './set-aside';
-import { writeFileAtomicSync } from './write-file-atomic';
+import { FileChangedError, writeFileAtomicSync } from './write-file-atomic';
 
 /**
  * A small JSON file that two computers may have changed at the same time. A sync service then keeps one version, and the
@@ -33,6 +34,9 @@ interface Source<Content> {
 /** Throws when the file itself exists but cannot be read. */
 export const readSharedJson = <Content>(file: SharedJson<Content>): Content => mergeAll(file, readAll(file));
 
+/** A command may rewrite the file again and again. */
+const MAX_ATTEMPTS = 20;
+
 /**
  * Changes what all versions say together, under a lock. Afterwards there is one version: if the others were read again,
  * they would undo a deletion. They are kept under other names, like damaged content; returns these paths.
@@ -41,16 +45,43 @@ export function changeSharedJson<Content>(
   file: SharedJson<Content>,
   change: (content: Content) => Content,
 ): string[] {
-  return withLockFile(file.path, () => {
+  const kept: string[] = [];
+  const tryToChange = (isLastAttempt: boolean): boolean => {
+    const state = fileState(file.path) ?? '';
     const sources = readAll(file);
     const content = change(mergeAll(file, sources));
     const isOwn = ({ path }: Source<Content>) => path === file.path;
     const broken = sources.filter((source) => isOwn(source) && source.isBroken);
-    const kept = broken.map(({ path }) => setAside(path));
-    writeFileAtomicSync(file.path, JSON.stringify(content, null, 2));
+    kept.push(...broken.map(({ path }) => setAside(path)));
+    const ifStill = broken.length > 0 ? '' : state;
+    try {
+      writeSharedJson(file, content, change, isLastAttempt ? undefined : ifStill);
+    } catch (error) {
+      if (error instanceof FileChangedError) return false;
+      throw error;
+    }
     const copies = sources.filter((source) => !isOwn(source));
-    return [...kept, ...copies.map(({ path }) => setAside(path, 'merged'))];
+    kept.push(...copies.map(({ path }) => setAside(path, 'merged')));
+    return true;
+  };
+  withLockFile(file.path, () => {
+    for (let attempt = 1; !tryToChange(attempt === MAX_ATTEMPTS); attempt++);
   });
+  return kept;
+}
+
+/** Writes what `change` has made, without a look at other versions. */
+export function writeSharedJson<Content>(
+  file: SharedJson<Content>,
+  content: Content,
+  change: (content: Content) => Content,
+  ifStill?: string,
+): void {
+  const joinFormer = (text: string) => {
+    const former = file.parse(text);
+    if (former) changeSharedJson(file, (written) => file.merge([change(former), written]));
+  };
+  writeFileAtomicSync(file.path, JSON.stringify(content, null, 2), { ifStill, joinFormer });
 }
 
 const mergeAll = <Content>({ merge }: SharedJson<Content>, sources: Source<Content>[]): Content =>

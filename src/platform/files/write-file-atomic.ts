@@ -27,7 +27,7 @@ import { ageOf } from '../../shared/stopwatch';
 import { codeOf, isRecord, tryTo } from '../../shared/values';
 import { fileState } from './file-identity';
 import { flushFolder, flushFolderSync } from './flush-to-disk';
-import { rememberOwnChange } from './own-changes';
+import { type OwnChange, rememberOwnChange } from './own-changes';
 
 interface Options {
   /**
@@ -35,8 +35,12 @@ interface Options {
    * write-protected one is not replaced.
    */
   mode?: number;
-  /** The `fileState` that the file must still have right before it is replaced, or a FileChangedError is thrown. */
+  /**
+   * The `fileState` that the file must still have right before it is replaced, or a FileChangedError is thrown; empty when there
+   * must be none.
+   */
   ifStill?: string;
+  joinFormer?: OwnChange['joinFormer'];
 }
 
 interface Replacement extends Options {
@@ -167,13 +171,13 @@ function replace(temporary: string, target: string, options: Replacement): boole
 }
 
 /** Synchronous, so that nothing comes between the last look and the rename: what is saved in between would be lost. */
-function moveOver(temporary: string, target: string, { ifStill, text }: Replacement): void {
-  const before = fileState(target);
+function moveOver(temporary: string, target: string, { ifStill, text, joinFormer }: Replacement): void {
+  const before = fileState(target) ?? '';
   if (ifStill !== undefined && before !== ifStill) {
     throw new FileChangedError(textOf(FAILURES.hasChanged, { name: basename(target) }));
   }
   renameSync(temporary, target);
-  rememberOwnChange(target, { before: before ?? '', text });
+  rememberOwnChange(target, { before, text, joinFormer });
 }
 
 /** Gives the new file the owner, group, permissions and creation date of the file that it replaces. */
