@@ -9,7 +9,8 @@ import { safeJoinVault, withSlashes } from '../vault/files/vault-path';
 import { findMovedNote, findNotesLike } from '../vault/notes/find-moved-note';
 import { parseFrontmatter, readBody } from '../vault/notes/frontmatter';
 import { moveFile } from '../vault/notes/note-files';
-import { getOwnTexts, readSavedNote } from './canvas-versions';
+import { getOwnTexts, getTextAt, readSavedNote } from './canvas-versions';
+import { mergeTexts } from './merge-texts';
 
 /** The note that a canvas is saved as: it stays one note, wherever it goes. */
 export interface CanvasNote {
@@ -21,6 +22,8 @@ export interface CanvasNote {
   isEdited: boolean;
   /** The canvas has another text than when it was saved. */
   hasNewText: boolean;
+  /** Both changes in one text, when they are in different places. */
+  mergedText?: string;
 }
 
 interface Place {
@@ -55,21 +58,41 @@ export async function findCanvasNote(
   const path = await findRecorded(canvas, before, saved.savedAt, notes);
   if (!path) return { path: await findFree(wanted), folder, isEdited: false, hasNewText: true };
   const isEdited = !(await notes.isSame(path));
+  const hasNewText = canvas.meta.updatedAt > saved.savedAt;
+  const mergedText =
+    isEdited && hasNewText ? await mergeWithNote({ canvas, note: path, savedAt: saved.savedAt }) : undefined;
   const isElsewhere = folder !== saved.folder && dirname(wanted) !== dirname(path);
   return {
     path: isElsewhere ? await moveTo(wanted, path) : path,
     folder,
     isEdited,
-    hasNewText: canvas.meta.updatedAt > saved.savedAt,
+    hasNewText,
+    mergedText,
   };
 }
 
+/** The agent's newer text with what a person has changed in the note since it was saved. */
+async function mergeWithNote({
+  canvas,
+  note,
+  savedAt,
+}: {
+  canvas: CanvasRecord;
+  note: string;
+  savedAt: string;
+}) {
+  const saved = await getTextAt(canvas, savedAt);
+  if (saved === null) return undefined;
+  return mergeTexts(normalized(saved), normalized(canvas.content), await readBodyOf(note));
+}
+
+const normalized = (text: string): string => text.replaceAll('\r\n', '\n').trim();
+const readBodyOf = async (path: string): Promise<string> =>
+  normalized(readBody(await readPlainText(path).catch(() => '')));
+
 function compareWith(texts: string[]): Comparison {
-  const hasBody = async (path: string, isWanted: (body: string) => boolean) => {
-    if (!existsSync(path)) return false;
-    const text = await readPlainText(path).catch(() => '');
-    return isWanted(readBody(text).replaceAll('\r\n', '\n').trim());
-  };
+  const hasBody = async (path: string, isWanted: (body: string) => boolean) =>
+    existsSync(path) && isWanted(await readBodyOf(path));
   return {
     isSame: (path) => hasBody(path, (body) => texts.includes(body)),
     isSimilar: (path) =>

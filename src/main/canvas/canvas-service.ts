@@ -136,7 +136,8 @@ async function saveAsNote(
   if (note.isEdited && reader) await requireSeenNote(note.path, reader);
   if (note.isEdited && !note.hasNewText) return { publishedPath: pathInVault(note.path) }; // the note has the newer text
   // Without an agent that has read it, what a person has changed stays.
-  const mayReplace = !note.isEdited || reader !== undefined;
+  const mergedText = reader ? undefined : note.mergedText;
+  const mayReplace = !note.isEdited || reader !== undefined || mergedText !== undefined;
   const path = mayReplace ? note.path : await findFree(note.path);
   const ifStill = fileState(path);
   if (ifStill === undefined) await requireFolder(path, reader);
@@ -144,10 +145,13 @@ async function saveAsNote(
     return await changeFile([canvasPath(folder, identifier), path], async () => {
       const canvas = await readCanvasFile(folder, identifier); // again: it may have been edited while this waited
       if (!canvas) return null;
+      if (mergedText !== undefined && canvas.content !== found.content) throw new FileChangedError();
       const savedAt = new Date().toISOString();
       const before = ifStill && (await readPlainText(path));
       const isSame = !note.hasNewText && before && readBody(before).trim() === canvas.content.trim();
-      const text = isSame ? before : withText(before, canvas, savedAt);
+      const text = isSame
+        ? before
+        : withText(before, { ...canvas, content: mergedText ?? canvas.content }, savedAt);
       if (text !== before) {
         makeFolder(dirname(path), vault);
         if (before) await backUp(path, vault);

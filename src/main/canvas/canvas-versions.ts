@@ -59,6 +59,13 @@ export async function getOwnTexts({ id, meta, content }: CanvasRecord): Promise<
   return [content, ...(await Promise.all(texts))].map((text) => text.replaceAll('\r\n', '\n').trim());
 }
 
+/** The text that a canvas had at this time, which is written as in its properties. */
+export async function getTextAt({ id }: CanvasRecord, time: string): Promise<string | null> {
+  const versions = await getCanvasVersions(id);
+  const last = versions.findLastIndex(({ timestamp }) => timestamp <= time.replace(/[:.]/g, '-'));
+  return getVersionContent(id, last);
+}
+
 /** The note that a canvas was saved as. */
 interface SavedNote {
   /** Relative to the vault, with "/". */

@@ -204,6 +204,22 @@ test('what a person has written into a published note is not replaced unseen', a
   expect(read('Plan.md')).toMatch(/and mine$/); // the canvas has no newer text
 });
 
+test('a click saves what the agent has changed beside what a person has changed elsewhere in the note', async () => {
+  const click = () => ask(IPC_CHANNELS.CANVAS_PUBLISH, 'plan');
+  const day = (date: number) => vi.setSystemTime(new Date(`2026-06-0${date}T12:00:00Z`));
+  await create({ title: 'Plan', identifier: 'plan', content: 'Beans\nPeas\nCorn' });
+  await click();
+  day(4);
+  await call(updateCanvasTool, { identifier: 'plan', content: 'Beans\nPeas\nCorn, two rows' });
+  writeFileSync(join(vault, 'Plan.md'), read('Plan.md').replace('Beans', 'Beans (sown)'));
+  day(5);
+  expect([await click(), await click()]).toEqual([
+    { publishedPath: 'Plan.md' },
+    { publishedPath: 'Plan.md' },
+  ]);
+  expect(read('Plan.md')).toMatch(/\nBeans \(sown\)\nPeas\nCorn, two rows$/);
+});
+
 test('another note that has its name by now is not the note of a canvas that was begun without a text', async () => {
   await create({ title: 'Plan', identifier: 'plan' });
   await call(updateCanvasTool, { identifier: 'plan', content: 'Beans and peas' });
