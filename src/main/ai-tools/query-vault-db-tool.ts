@@ -76,7 +76,7 @@ const ONLY_THE_BEST =
 
 function hintForNothing(sql: string): string | undefined {
   if (/\bmatch\b/i.test(sql)) {
-    return `${NOTHING_FOUND} Tags and other properties are not in notes_fts: see note_tags, or use grep.`;
+    return `${NOTHING_FOUND} notes_fts knows no endings of words and no properties: use grep, or note_tags.`;
   }
   if (/\bnote_tags\b/i.test(sql)) return 'Nothing found. Use grep for tags in the text, such as "#todo".';
   if (/\blike\b/i.test(sql)) return NOTHING_FOUND;
