@@ -34,7 +34,14 @@ export async function drawDiagram(
   const gantt = ganttLook(code, width);
   const config = {
     gantt,
-    sequence: { wrap: true, ...(isNarrow && { width: 110, actorMargin: 20, diagramMarginX: 10 }) },
+    sequence: {
+      wrap: true,
+      ...((isNarrow || width < ACTOR_WIDTH * countActors(code)) && {
+        width: 110,
+        actorMargin: 20,
+        diagramMarginX: 10,
+      }),
+    },
     mindmap: { maxNodeWidth: 140 },
     xyChart: {
       width: Math.max(Math.min(Math.max(width, 320), 700), widthOfNames(code)),
@@ -98,6 +105,10 @@ function widthOfNames(code: string): number {
   const names = /^\s*x-axis[^[\n]*\[([^\]\n]*)\]/m.exec(code)?.[1]?.split(',') ?? [];
   return names.length * (widestOf(names.map((name) => name.trim())) + GAP) + 50;
 }
+
+/** In pixels, in a sequence diagram that has been made as small as it may be. */
+const ACTOR_WIDTH = 130;
+const countActors = (code: string): number => code.match(/^\s*(?:participant|actor)\s/gm)?.length ?? 0;
 
 const NARROW = 480;
 /** Letters are 16 pixels high in most diagrams; made smaller than this, they could not be read. */

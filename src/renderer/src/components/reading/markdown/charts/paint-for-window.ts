@@ -45,7 +45,7 @@ function paintSeries(series: unknown, index: number, theme: ChartTheme): unknown
   const painted = paintData(series, index, theme);
   if (!isRecord(painted)) return painted;
   const label = isRecord(painted.label) ? painted.label : {};
-  const { markLine } = painted;
+  const { markLine, markPoint } = painted;
   const onLines = { color: theme.textColor, textBorderColor: theme.cardBg, textBorderWidth: 3 };
   return {
     ...painted,
@@ -53,6 +53,9 @@ function paintSeries(series: unknown, index: number, theme: ChartTheme): unknown
     label: { ...outlineOf(painted.type, label.position, theme), ...label },
     ...(isRecord(markLine) && {
       markLine: { ...markLine, label: { ...onLines, ...(markLine.label as Part) } },
+    }),
+    ...(isRecord(markPoint) && {
+      markPoint: { ...markPoint, label: { ...onLines, ...(markPoint.label as Part) } },
     }),
   };
 }

@@ -73,9 +73,25 @@ function isTooFine({ data }: Part, { width }: Room): boolean {
   return (width - 80) / columns.size < 20;
 }
 
+function placeMarks({ markLine, markPoint }: Part): Part {
+  return {
+    ...(isRecord(markLine) && placeLineAcross(markLine)),
+    ...(isRecord(markPoint) && namePoint(markPoint)),
+  };
+}
+
+/** A dot with its number above it. The pin of the library is too small for most numbers. */
+const namePoint = (markPoint: Part): Part => ({
+  markPoint: {
+    ...without(markPoint, ['symbol', 'symbolSize']),
+    symbol: 'circle',
+    symbolSize: 8,
+    label: { ...(markPoint.label as Part), position: 'top' },
+  },
+});
+
 /** The text of a line across the chart stands on the line, because there is no room beside it. */
-function placeMarks({ markLine }: Part): Part {
-  if (!isRecord(markLine)) return {};
+function placeLineAcross(markLine: Part): Part {
   const isAcross = listOf(markLine.data).every(({ xAxis }) => xAxis === undefined);
   const label = { ...(markLine.label as Part), ...(isAcross && { position: 'insideEndTop' }) };
   return { markLine: { symbol: 'none', ...markLine, label } };
