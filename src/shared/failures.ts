@@ -469,6 +469,9 @@ export const FAILURES = {
     en: 'There is no tool named {name}',
     zh: '没有名为 {name} 的工具',
   }),
+  toolSwitchedOff: row('The user has switched this tool off. Go on without it.', {
+    zh: '用户已关闭此工具。请不使用它继续。',
+  }),
   silentAfterTools: row(
     'The model has used its tools, but said nothing about it. Ask it what came of it, or choose another model.',
     { zh: '模型使用了工具，但没有说明结果。请询问它结果如何，或换一个模型。' },

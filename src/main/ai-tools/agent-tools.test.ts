@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 
 import { makeVault } from '../../../tests/support/make-vault';
+import { mcpManager } from '../mcp/mcp-manager';
 import { MarigroveSessionManager } from '../sessions/session-manager';
 import { setConfig, setSearchConfig } from '../settings/config-store';
 import { setVaultPath } from '../vault/current-vault';
@@ -14,6 +15,7 @@ import {
   getFilteredAgentTools,
   getToolCatalog,
   type ToolRun,
+  unlessSwitchedOff,
   withNeededTools,
 } from './agent-tools';
 
@@ -60,6 +62,20 @@ test('a run gets the tools that are ready, in their order, less those switched o
   setConfig('subagentEnabled', true);
   const others = names.filter((name) => name !== 'grep');
   expect(namesOf(getAgentTools(inSession))).toEqual([...others, 'spawn_subagent']);
+});
+
+test('a tool that is switched off during a run is refused from its next call on', async () => {
+  const allow = unlessSwitchedOff(async () => undefined);
+  const call = (name: string) => allow({ id: '1', name, args: {}, tool: getAgentTools(run)[0]! });
+  setConfig('disabledBuiltinTools', []);
+  setConfig('subagentEnabled', true);
+  const names = ['grep', 'spawn_subagent', 'mcp__notes__delete', 'glob'];
+  expect(await Promise.all(names.map(call))).toEqual(names.map(() => undefined));
+  setConfig('disabledBuiltinTools', ['grep']);
+  setConfig('subagentEnabled', false);
+  mcpManager.toggleTool('mcp__notes__delete', false);
+  const refused = { block: true, reason: 'The user has switched this tool off. Go on without it.' };
+  expect(await Promise.all(names.map(call))).toEqual([refused, refused, refused, undefined]);
 });
 
 test('the agent finds the notes that a person has moved right before the question', async () => {

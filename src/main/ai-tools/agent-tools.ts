@@ -1,6 +1,7 @@
 import type { AgentTool, BeforeToolCall } from '../../platform/agent';
 import type { EventSink } from '../../platform/desktop/types';
 import { BUILT_IN_TOOLS, findTool, type ToolService } from '../../shared/built-in-tools';
+import { FAILURES } from '../../shared/failures';
 import { isImageProviderReady } from '../../shared/image-provider-links';
 import { RELEASE_FEATURES } from '../../shared/release-features';
 import type { ToolCatalogEntry } from '../../shared/types/chat';
@@ -100,6 +101,17 @@ export function getFilteredAgentTools(run: ToolRun, selected: readonly string[] 
   const tools = [...[...builtIn, ...fromServers].map(callFrom(run.session)), ...forSubagents];
   return selected.length === 0 ? tools : tools.filter(({ name }) => selected.includes(name));
 }
+
+/** Refuses the calls of a tool that the person has switched off since the run began. A goal may run for hours. */
+export const unlessSwitchedOff =
+  (next: BeforeToolCall): BeforeToolCall =>
+  async (call) =>
+    isSwitchedOff(call.name) ? { block: true, reason: FAILURES.toolSwitchedOff.text } : next(call);
+
+const isSwitchedOff = (name: string): boolean =>
+  name === 'spawn_subagent' // has a setting of its own
+    ? !getSubagentEnabled()
+    : [...getDisabledBuiltinTools(), ...mcpManager.getDisabledTools()].includes(name);
 
 function builtInTools(run: ToolRun): (AgentTool | undefined)[] {
   const { window, pendingHilResponses, pendingProjectConfirms, session, sessionKey } = run;

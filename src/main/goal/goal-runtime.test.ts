@@ -234,6 +234,15 @@ test('a message that waits ends the loop after the turn under way, and is the ne
   expect(goal()).toMatchObject({ status: 'active', turnsUsed: 3 });
 });
 
+test('a goal under way ends when goals are switched off', async () => {
+  const { run, prompts } = await goalRun(() => {
+    setConfig('goal', { ...DEFAULT_GOAL_SETTINGS, enabled: false });
+    return goOn;
+  }, []);
+  await pursueGoal(run);
+  expect(prompts()).toEqual(['Begin']);
+});
+
 test.each([
   ['talks', 'It looks fine to me.'],
   ['cannot be reached', { status: 500 }],

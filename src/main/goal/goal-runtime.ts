@@ -52,7 +52,8 @@ export async function pursueGoal(run: GoalRun): Promise<void> {
 
   const getActiveGoal = (): Goal | undefined => {
     const stored = session.getLastSessionMeta()?.goal;
-    const isOver = signal.aborted || sender.isDestroyed() || stored?.id !== goal.id;
+    const isOver =
+      signal.aborted || sender.isDestroyed() || stored?.id !== goal.id || !getGoalSettings().enabled;
     return !isOver && stored?.status === 'active' ? stored : undefined;
   };
 

@@ -5,7 +5,7 @@ import type { EventSink } from '../../../platform/desktop/types';
 import { type Message, type Usage, type UserMessage } from '../../../platform/llm';
 import { FAILURES, errorOf } from '../../../shared/failures';
 import { IPC_CHANNELS } from '../../../shared/ipc-channels';
-import { getFilteredAgentTools } from '../../ai-tools/agent-tools';
+import { getFilteredAgentTools, unlessSwitchedOff } from '../../ai-tools/agent-tools';
 import { createBashSecurityHook } from '../../bash/bash-security';
 import { failureOf, isPursuingGoal, pursueGoal } from '../../goal/goal-runtime';
 import { traceAgent } from '../../langfuse/trace-agent';
@@ -91,7 +91,9 @@ export interface AgentChat {
 export async function runAgentChat(chat: AgentChat): Promise<void> {
   const { sender, session, config } = chat;
   const { signal, sessionId } = chat.run;
-  const beforeToolCall = createBashSecurityHook(sender, chat.replies.pendingBashConfirms, signal, sessionId);
+  const beforeToolCall = unlessSwitchedOff(
+    createBashSecurityHook(sender, chat.replies.pendingBashConfirms, signal, sessionId),
+  );
   let spentTokens = 0;
   await awaitMcpTools(signal);
   const tools = toolsOf(chat, beforeToolCall, (tokens) => (spentTokens += tokens));
