@@ -55,9 +55,10 @@ export const checkTaskTool = defineTool({
       return { taskId, status, exitCode, elapsed: elapsed(), outputPreview };
     }
     const limit = Math.min(Math.max(timeout || DEFAULT_TIMEOUT_MS, MIN_TIMEOUT_MS), MAX_TIMEOUT_MS);
-    backgroundTaskManager.awaited.add(taskId);
+    const wait = { taskId };
+    backgroundTaskManager.waits.add(wait);
     const retrievalStatus = await waitForEnd(task, limit, signal);
-    backgroundTaskManager.awaited.delete(taskId);
+    backgroundTaskManager.waits.delete(wait);
     // The person saw one command at work, and "Stop" beside it.
     if (retrievalStatus === 'aborted') backgroundTaskManager.kill(taskId);
     expectChanges(); // the command may have moved notes

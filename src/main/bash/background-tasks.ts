@@ -33,8 +33,8 @@ export interface BackgroundTask extends TaskState, Omit<RegisterOptions, 'elapse
 
 /** Tracks the commands that moved to the background. They go on after the agent runs that started them. */
 export class BackgroundTaskManager {
-  /** Tasks for which an agent waits, whose answer will tell the person how they have ended. */
-  readonly awaited = new Set<string>();
+  /** The calls that wait for a task. The agent's answer will tell the person how it has ended. */
+  readonly waits = new Set<{ taskId: string }>();
   readonly #tasks = new Map<string, BackgroundTask>();
   #window: EventSink | undefined;
 
@@ -113,7 +113,7 @@ export class BackgroundTaskManager {
 
   #report({ taskId, toolCallId, command, status, exitCode, output }: BackgroundTask): void {
     output.close();
-    const isTold = status === 'killed' || this.awaited.has(taskId);
+    const isTold = status === 'killed' || [...this.waits].some((wait) => wait.taskId === taskId);
     if (!isTold && status !== 'running') tellEnd(command, status);
     if (status === 'running' || !this.#window || this.#window.isDestroyed()) return;
     const text = removeCwdMarkers(buildTruncatedOutput(output, MAX_WINDOW_BYTES));

@@ -119,12 +119,21 @@ export async function runAgentChatForChannel(
     if (status !== 'done') return ''; // a person has stopped it
     return isPassedOn ? `✅ ${description}\n\n${doneSummary}` : lastTurn.text;
   };
-  const replaced = new Promise<string>((resolve) => {
-    takePlace.get(sessionId)?.();
-    takePlace.set(sessionId, () => resolve(''));
-  });
-  onGoalPursued?.(Promise.race([endOfGoal(), replaced]));
+  onGoalPursued?.(unlessReplaced(sessionId, endOfGoal()));
   return outcome;
+}
+
+/** Resolves with what the chat is to be told, or with nothing once a later message waits for the same goal. */
+async function unlessReplaced(sessionId: string, end: Promise<string>): Promise<string> {
+  takePlace.get(sessionId)?.();
+  let leave = () => {};
+  const replaced = new Promise<string>((resolve) => (leave = () => resolve('')));
+  takePlace.set(sessionId, leave);
+  try {
+    return await Promise.race([end, replaced]);
+  } finally {
+    if (takePlace.get(sessionId) === leave) takePlace.delete(sessionId);
+  }
 }
 
 /** Why nobody works on the goal any more; undefined when it is reached or a person has stopped it. */

@@ -1,7 +1,5 @@
 import { isRecord } from '../../../shared/values';
 
-export { listOr } from '../../../shared/values';
-
 /**
  * Parsers for tool results. A result is normally a JSON object, but it can be any JSON or plain text. Nothing here
  * throws, so that components can parse while they render.

@@ -1,9 +1,9 @@
 import { FAILURES, textOf } from '../../../shared/failures';
 import { bareTag } from '../../../shared/tags';
 import type { Language } from '../../../shared/types/settings';
-import { isRecord, messageOf } from '../../../shared/values';
+import { isRecord, listOr, messageOf } from '../../../shared/values';
 import { isHiddenFolder, spellAsExisting } from '../lib/folder-spelling';
-import { listOr, shownText } from '../lib/read-result';
+import { shownText } from '../lib/read-result';
 
 export interface PARAConfig {
   /** Both are empty when no model is selected. */

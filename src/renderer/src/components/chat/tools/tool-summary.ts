@@ -1,7 +1,8 @@
 import { shorten, startOf } from '../../../../../shared/cut-text';
 import { describeFailure } from '../../../../../shared/describe-failure';
 import type { Language } from '../../../../../shared/types/settings';
-import { listOr, parseJson, parseRecord, shownText } from '../../../lib/read-result';
+import { listOr } from '../../../../../shared/values';
+import { parseJson, parseRecord, shownText } from '../../../lib/read-result';
 import { parseSubagentArgs } from '../cards/subagent/read-subagent';
 import { parseChartResult } from './chart-result';
 import { parseResultRows } from './query-rows';

@@ -1,5 +1,5 @@
 import { Check, Folder, TriangleAlert, X } from 'lucide-react';
-import { useEffect, useEffectEvent, useState } from 'react';
+import { type MouseEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
 
 import { ageOf } from '../../../../../../shared/stopwatch';
 import type { BashConfirmRequest } from '../../../../../../shared/types/chat';
@@ -37,6 +37,7 @@ const TEXT = {
 
 /** A click in a card's first moment was meant for what stood there before. */
 const FIRST_MOMENT_MS = 700;
+const MOST_SLIDE_PX = 2;
 
 interface BashConfirmProps extends BashConfirmRequest {
   /** Changes when the card moves up into the place of another one. */
@@ -77,6 +78,14 @@ export function BashConfirm({
     setIsSending(true);
     Promise.resolve(onRespond(callId, approved)).then(finish, finish);
   };
+  /** Where the card stood when the pointer moved over it last: it slides when the answer above it grows. */
+  const aimedTop = useRef<number>(undefined);
+  const allow = ({ currentTarget, detail }: MouseEvent) => {
+    const { top } = currentTarget.closest('section')!.getBoundingClientRect();
+    const hasSlid = detail > 0 && Math.abs(top - (aimedTop.current ?? top)) > MOST_SLIDE_PX;
+    aimedTop.current = top;
+    if (!hasSlid) respond(true);
+  };
   const rejectOnTimeout = useEffectEvent(() => {
     if (!isSending) respond(false);
   });
@@ -98,7 +107,12 @@ export function BashConfirm({
 
   return (
     <div className="reading-inset my-3">
-      <section className="danger-card" data-awaits-answer aria-label={text.dangerousCommand}>
+      <section
+        className="danger-card"
+        data-awaits-answer
+        aria-label={text.dangerousCommand}
+        onPointerMove={({ currentTarget }) => (aimedTop.current = currentTarget.getBoundingClientRect().top)}
+      >
         <p role="alert" className="flex items-center gap-2 font-semibold text-destructive">
           <TriangleAlert />
           {text.dangerousCommand}
@@ -115,11 +129,7 @@ export function BashConfirm({
           {showAll(command)}
         </pre>
         <div className="mt-3 flex flex-wrap items-center gap-2">
-          <Button
-            variant="destructive"
-            disabled={isSending || settledAt !== position}
-            onClick={() => respond(true)}
-          >
+          <Button variant="destructive" disabled={isSending || settledAt !== position} onClick={allow}>
             <Check />
             {text.allowExecute}
           </Button>

@@ -68,6 +68,19 @@ test('the second click of a double click approves no command', async () => {
   expect(bridge.callsOf('sendAIBashConfirmResponse')).toEqual([['two', true]]);
 });
 
+test('a click approves nothing when the card has slid under the pointer', async () => {
+  askCommand('one', 'rm a');
+  await pass(1);
+  const card = screen.getByLabelText('Dangerous command confirmation');
+  const place = vi.spyOn(card, 'getBoundingClientRect').mockReturnValue(new DOMRect(0, 100));
+  fireEvent.pointerMove(card);
+  place.mockReturnValue(new DOMRect(0, 140));
+  fireEvent.click(screen.getByText('Allow execution'), { detail: 1 });
+  expect(bridge.callsOf('sendAIBashConfirmResponse')).toEqual([]);
+  fireEvent.click(screen.getByText('Allow execution'), { detail: 1 });
+  expect(bridge.callsOf('sendAIBashConfirmResponse')).toEqual([['one', true]]);
+});
+
 test('the folder of a command hides nothing either', () => {
   const request = { callId: 'one', command: 'rm *', reason: '', folder: '/notes/\u202Etfard' };
   act(() => bridge.fire('onAIBashConfirmRequest', request));

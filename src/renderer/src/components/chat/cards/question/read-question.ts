@@ -1,6 +1,6 @@
 import type { HilAnswer, HilOption } from '../../../../../../shared/types/messages';
-import { isRecord } from '../../../../../../shared/values';
-import { listOr, parseJson, parseRecord, shownText } from '../../../../lib/read-result';
+import { isRecord, listOr } from '../../../../../../shared/values';
+import { parseJson, parseRecord, shownText } from '../../../../lib/read-result';
 
 export interface Question {
   /** "single_choice", "multi_choice", "confirm" or "text_input"; of any other kind only the head is shown. */

@@ -1,7 +1,7 @@
 import { FAILURES } from '../../../../../../shared/failures';
 import type { Language } from '../../../../../../shared/types/settings';
-import { isRecord, numberOr } from '../../../../../../shared/values';
-import { listOr, parseJson, shownText } from '../../../../lib/read-result';
+import { isRecord, listOr, numberOr } from '../../../../../../shared/values';
+import { parseJson, shownText } from '../../../../lib/read-result';
 
 interface SubagentArgs {
   /** The fields are empty when the call leaves them out. */

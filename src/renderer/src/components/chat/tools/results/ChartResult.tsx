@@ -1,8 +1,9 @@
 import { useMemo } from 'react';
 
 import { describeFailure } from '../../../../../../shared/describe-failure';
+import { listOr } from '../../../../../../shared/values';
 import { useLanguage } from '../../../../lib/language';
-import { listOr, shownText } from '../../../../lib/read-result';
+import { shownText } from '../../../../lib/read-result';
 import { EChartsBlock } from '../../../reading/markdown/charts/EChartsBlock';
 import { parseChartResult } from '../chart-result';
 import { DoneLine } from '../ResultLines';

@@ -1,10 +1,10 @@
 import { memo, type ReactNode, useMemo } from 'react';
 
 import { describeFailure } from '../../../../../../shared/describe-failure';
-import { isRecord } from '../../../../../../shared/values';
+import { isRecord, listOr } from '../../../../../../shared/values';
 import { classNames } from '../../../../lib/class-names';
 import { useLanguage } from '../../../../lib/language';
-import { listOr, parseRecord, shownText } from '../../../../lib/read-result';
+import { parseRecord, shownText } from '../../../../lib/read-result';
 import { DoneLine, RawText } from '../ResultLines';
 import { type ToolText, TOOL_TEXT } from '../tool-texts';
 

@@ -1,9 +1,9 @@
 import { Globe, Search } from 'lucide-react';
 import { memo, useMemo, useState } from 'react';
 
-import { isRecord } from '../../../../../../shared/values';
+import { isRecord, listOr } from '../../../../../../shared/values';
 import { useText } from '../../../../lib/language';
-import { listOr, shownText } from '../../../../lib/read-result';
+import { shownText } from '../../../../lib/read-result';
 import { Button } from '../../../ui/Button';
 import { FailedLine, RawText, RunningLine } from '../ResultLines';
 import type { ToolCardStatus } from '../tool-status';
