@@ -7,6 +7,7 @@ import { ignoreSecondClicks } from './lib/first-click';
 import { startGlow } from './lib/glow';
 import { initLanguage } from './lib/language';
 import { keepEscapeInLists } from './lib/list-escape';
+import { printWhenDrawn } from './lib/print-when-drawn';
 import { startResting } from './lib/resting';
 import { initTheme } from './lib/theme';
 import { startTooltips } from './lib/tooltips';
@@ -21,6 +22,7 @@ void Promise.all([initTheme(), initLanguage(), loadDrafts().catch(() => {}), scr
   keepEscapeInLists();
   ignoreSecondClicks();
   copyWithoutStyles();
+  printWhenDrawn();
   if (!isPetWindow()) startGlow();
   startTooltips();
   startResting();

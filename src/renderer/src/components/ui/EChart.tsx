@@ -29,6 +29,7 @@ export function EChart({ option, arrange, className, label }: EChartProps) {
   const place = useRef<HTMLDivElement>(null);
   const [chart, setChart] = useState<ECharts | null>(null);
   const [widthStep, setWidthStep] = useState(0);
+  const [isDrawn, setIsDrawn] = useState(false);
   const theme = useChartTheme();
   const { isDark } = theme;
   const locale = useLanguage().toUpperCase(); // of months, days and the names of its buttons
@@ -73,6 +74,9 @@ export function EChart({ option, arrange, className, label }: EChartProps) {
     const { series } = chart.getOption();
     if (Array.isArray(series) && series.length === 0) throw errorOf(FAILURES.chartUnknownSeries);
   }, [chart, theme, option, arrange]);
+  useEffect(() => {
+    if (!chart?.isDisposed()) chart?.on('finished', () => setIsDrawn(true)); // when its animation has ended
+  }, [chart]);
 
   useEffect(() => {
     // Merged, so that what a person has zoomed or hidden stays so.
@@ -80,7 +84,7 @@ export function EChart({ option, arrange, className, label }: EChartProps) {
       chart.setOption({ ...arrange(option, chart.getWidth()), animation: false });
   }, [widthStep]); // eslint-disable-line react/exhaustive-deps -- the effect above draws whatever else changes
 
-  return <div ref={place} role="img" aria-label={label} className={className} />;
+  return <div ref={place} role="img" aria-label={label} aria-busy={!isDrawn} className={className} />;
 }
 
 /** An option with a timeline has all its settings in `baseOption`, and the library reads none beside it. */

@@ -74,7 +74,7 @@ function TestedChart({ option }: { option: object }) {
       current = false;
     };
   }, [option]);
-  if (trial?.option !== option) return <div className="h-75" />;
+  if (trial?.option !== option) return <div aria-busy className="h-75" />;
   if (!trial.isInTime) throw errorOf(FAILURES.chartTooComplex);
   const label = nameChart(option, language);
   return <EChart option={painted} arrange={arrangeChart} className="relative h-75 min-w-90" label={label} />;

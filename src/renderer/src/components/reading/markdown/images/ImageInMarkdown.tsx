@@ -56,7 +56,7 @@ export function ImageInMarkdown({ src, alt = '', activeFilePath }: ImageInMarkdo
   }
   if (!data) {
     return (
-      <span className="image-note" ref={(line) => watchNearness(line, setIsNear)}>
+      <span aria-busy className="image-note" ref={(line) => watchNearness(line, setIsNear)}>
         <Spinner />
         {text.loading}
       </span>
