@@ -78,6 +78,21 @@ test('a message that is too long by itself is called that, and the next one is a
   expect(model.requests).toHaveLength(known + 1);
 });
 
+test('a conversation with more bytes than a gateway lets through is compacted, and goes on', async () => {
+  const talk = await startConversation(app);
+  model.replyTo(/./, ({ body }) =>
+    JSON.stringify(body.messages).length > 100_000
+      ? { status: 413, body: '<h1>413 Request Entity Too Large</h1>' }
+      : 'Fine.',
+  );
+  const why = `Why? ${'Because. '.repeat(4000)}`;
+  expect([await talk.say(why), await talk.say(why)]).toEqual([undefined, undefined]);
+  expect((await talk.say(why))?.raw).toMatch(
+    /has just been compacted. You can send the message again. .*413/,
+  );
+  expect(await talk.say(why)).toBeUndefined();
+});
+
 test('a person can compact what a large model reads again after a question to a small one', async () => {
   const contextWindow = 20_000;
   const models = await app.api('getModels');

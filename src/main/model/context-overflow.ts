@@ -24,6 +24,9 @@ export function isContextOverflowError(error: unknown): boolean {
   return OVERFLOWS.some((words) => text.includes(words));
 }
 
+/** Tells whether a gateway refused a request for its size in bytes, which pictures reach as well as a long conversation. */
+export const isRequestTooLarge = (error: unknown): boolean => /^\D*413\b/.test(messageOf(error));
+
 const NAMED_WINDOWS = [
   /(?:length|size|limit|window) (?:is|of|:)\s*([\d,]+)/i, // "maximum context length is 8192 tokens"
   /(?:size|limit|length|window|allowed|exceeds [\w\s]+) \(([\d,]+)/i, // "the available context size (8192 tokens)"

@@ -2,7 +2,7 @@ import { leaveOutMiddle } from '../../../shared/cut-text';
 import { FAILURES, errorOf } from '../../../shared/failures';
 import { messageOf } from '../../../shared/values';
 import { askOnce } from '../../model/ask-once';
-import { isContextOverflowError } from '../../model/context-overflow';
+import { isContextOverflowError, isRequestTooLarge } from '../../model/context-overflow';
 import type { ModelSetting } from '../../model/model-access';
 import { CONTEXT_WINDOW_USAGE_CAP, estimateTokens, SAFETY_MARGIN } from '../../model/token-estimation';
 import { askForWindowLanguage } from '../../settings/window-language';
@@ -70,7 +70,8 @@ export async function summarize(
       rest = rest.slice(count);
     } catch (error) {
       const [longest = ''] = rest;
-      if (!isContextOverflowError(error) || (count === 1 && longest.length < MIN_CHARS)) throw error;
+      const isTooLong = isContextOverflowError(error) || isRequestTooLarge(error);
+      if (!isTooLong || (count === 1 && longest.length < MIN_CHARS)) throw error;
       room = estimateTokens(piece) / 2; // the real context window is smaller than in the settings
       if (count === 1) rest[0] = leaveOutMiddle(longest, Math.floor(longest.length / 2));
     }

@@ -11,7 +11,7 @@ import { failureOf, isPursuingGoal, pursueGoal } from '../../goal/goal-runtime';
 import { traceAgent } from '../../langfuse/trace-agent';
 import { log } from '../../logging/logger';
 import { awaitMcpTools } from '../../mcp/mcp-system';
-import { isContextOverflowError } from '../../model/context-overflow';
+import { isContextOverflowError, isRequestTooLarge } from '../../model/context-overflow';
 import { buildCustomModel, isSameModel, type ModelSetting } from '../../model/model-access';
 import { modelStreamOf } from '../../model/model-stream';
 import {
@@ -182,7 +182,9 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
     // The answer is complete: a compaction that fails now is a notice in the window, not an error of the answer.
     await compaction.compactIfDue({ isWorking: false }).catch(() => {});
   } catch (cause) {
-    const error = isContextOverflowError(cause) ? await compaction.recoverFrom(cause) : cause;
+    const isTooLong =
+      isContextOverflowError(cause) || (isRequestTooLarge(cause) && typeof prompt === 'string');
+    const error = isTooLong ? await compaction.recoverFrom(cause) : cause;
     live.end('error');
     trace.fail(error);
     throw error;

@@ -1,7 +1,7 @@
 import type { Agent } from '../../../platform/agent';
 import { emptyAnswer, textOfMessage, type Message, type UserMessage } from '../../../platform/llm';
 import { failureOf } from '../../goal/goal-runtime';
-import { isContextOverflowError } from '../../model/context-overflow';
+import { isContextOverflowError, isRequestTooLarge } from '../../model/context-overflow';
 import type { RunCompaction } from '../compaction/run-compaction';
 
 type Question = UserMessage['content'];
@@ -39,7 +39,7 @@ export function askThroughCompactions(run: CompactedAgent) {
   const makeRoom = async (): Promise<boolean> => {
     if (hasPaused(agent)) return compactIfDue();
     const failure = failureOf(agent.state.messages);
-    const isTooLong = isContextOverflowError(failure);
+    const isTooLong = isContextOverflowError(failure) || isRequestTooLarge(failure);
     if (!isUnattended || !isTooLong || !(await compaction.recover(failure))) return false;
     await rebuildContext();
     return true;
