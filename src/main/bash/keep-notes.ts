@@ -1,14 +1,22 @@
+import type { Socket } from 'node:net';
 import { relative } from 'node:path';
 
 import { endsWithin } from '../../shared/wait-at-most';
 import { log } from '../logging/logger';
 import { noticeOf, takeSnapshot } from '../snapshot/keep-files';
+import type { LookForLosses } from '../snapshot/note-snapshot';
 import { getVaultPath } from '../vault/current-vault';
+import { getShellName } from './bash-shell';
 import type { RunningCommand } from './running-command';
 import { splitCommands, WITHOUT_EFFECT } from './shell-syntax';
-import { stepAside } from './step-aside';
+import { stepAside, takesBackOwnStash } from './step-aside';
 
 const logger = log.scope('bash');
+
+/** Most stashes are taken back at once. After this time the program's own files that they hold come back before. */
+const MAX_STASH_MS = 5000;
+/** Git pulls only into a folder without changes. */
+const MAX_PULL_MS = 60_000;
 
 /** The pipes of a command close one after another. */
 const CLOSE_MS = 50;
@@ -39,8 +47,11 @@ export async function keepNotes(
   let running: RunningCommand;
   try {
     // Where that fails the command runs all the same: git says why it takes nothing back, and the files come back.
-    await stepAside(command).catch((error) => logger.warn('Files could not step aside for a stash:', error));
+    if (!takesBackOwnStash(command)) await letStepAside(command);
     running = start();
+    const mayComeBack = !takesBackOwnStash(command) || followStash(running, command, lookForLosses);
+    const limitMs = /\b(?:pull|rebase)\b/.test(command) ? MAX_PULL_MS : MAX_STASH_MS;
+    if (mayComeBack) setTimeout(lookForLosses.endStash, limitMs).unref();
   } catch (error) {
     await lookForLosses('ended').catch(() => {}); // it is in the log
     throw error;
@@ -51,4 +62,28 @@ export async function keepNotes(
     return noticeOf(lookForLosses(isGone ? 'ended' : 'running'));
   };
   return { ...running, notice: running.ended.then(look) };
+}
+
+const letStepAside = (command: string): Promise<void> =>
+  stepAside(command).catch((error) => logger.warn('Files could not step aside for a stash:', error));
+
+/**
+ * The shell tells when the command is about to take back its stash, waits for a line, and tells when it has done so. False where
+ * it cannot.
+ */
+function followStash(running: RunningCommand, command: string, { whileTakingBack }: LookForLosses): boolean {
+  const pipe = running.child.stdio[4] as Socket | null | undefined;
+  if (!pipe || getShellName() !== 'bash') return false;
+  let tellEnd: (() => void) | undefined;
+  pipe.on('data', () => {
+    if (tellEnd) return tellEnd();
+    const isTakenBack = new Promise<void>((resolve) => (tellEnd = resolve));
+    void whileTakingBack(async () => {
+      await letStepAside(command);
+      pipe.write('\n');
+      await Promise.race([isTakenBack, running.ended]);
+      tellEnd = undefined;
+    });
+  });
+  return true;
 }

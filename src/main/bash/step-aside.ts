@@ -8,13 +8,17 @@ import { getVaultPath } from '../vault/current-vault';
 const TAKES_BACK = /\bgit\s+stash\s+(?:pop|apply)\b(?:\s+-[\w-]+)*(?:\s+["']?(stash@\{\d+\}|\d+))?/;
 const STASHES = /\bgit\s+stash\s*(?:$|[\n;&|]|push|save|-)/;
 
+/** Whether a command takes back a stash that it may have made itself, so that nobody knows before what that holds. */
+export const takesBackOwnStash = (command: string): boolean =>
+  TAKES_BACK.test(command) && STASHES.test(command);
+
 /**
  * Before a command takes back a git stash, the program's own files that the stash holds step aside: git refuses when they have
  * changed since, and conversations always have. They must be in the snapshot, from which they come back after the command.
  */
 export async function stepAside(command: string): Promise<void> {
   const [found, asked = 'stash@{0}'] = TAKES_BACK.exec(command) ?? [];
-  if (!found || STASHES.test(command)) return;
+  if (!found) return;
   const vault = getVaultPath();
   const stash = /^\d+$/.test(asked) ? `stash@{${asked}}` : asked;
   const listed = async (...args: string[]) => {

@@ -49,6 +49,7 @@ const ALL = new Set(['Who is Anna?', 'And Bert?', 'Not committed']);
 let vault = '';
 let close: () => Promise<void>;
 let talk: MarigroveSessionManager;
+let uncommitted: MarigroveSessionManager;
 const git = (...args: string[]) =>
   execFileSync('git', ['-c', 'user.name=Ada', '-c', 'user.email=ada@example.com', ...args], { cwd: vault });
 const start = async (text: string) => {
@@ -68,7 +69,7 @@ beforeEach(async () => {
   git('commit', '-qm', 'Notes');
   writeFileSync(join(vault, '.marigrove/folders.json'), OWN['.marigrove/folders.json']);
   talk.appendUserMessage('And Bert?');
-  await start('Not committed');
+  uncommitted = await start('Not committed');
   const stop = startNoteSnapshot(vault);
   close = async () => {
     await killAllCommands();
@@ -142,6 +143,24 @@ test('a conversation can be continued, and a folder made, while a command has st
   await addFolder('Recipes');
   expect(await running).toMatchObject({ exitCode: 0 });
   expect(readFolders().map(({ name }) => name)).toEqual(['Trips', 'Recipes']);
+});
+
+test('a conversation can be continued while a command holds it in a stash for long, which then can be taken back', async () => {
+  writeFileSync(join(vault, 'a.md'), 'stashed');
+  forgetConversations();
+  const running = run('git stash -q -u; echo > on; sleep 6; git stash pop && sleep 60', { timeout: 9 });
+  await expect.poll(() => existsSync(join(vault, 'on'))).toBe(true);
+  const all = [...ALL];
+  for (const { id } of await listSessionsFromJsonl(sessionsDirOf(vault))) {
+    (await openConversation(id, vault)).appendUserMessage(id);
+    all.push(id);
+  }
+  const missing = await openConversation(uncommitted.getSessionId(), vault);
+  missing.appendUserMessage('Asked meanwhile');
+  await expect.poll(() => read('a.md'), { timeout: 5000 }).toBe('stashed');
+  await expect.poll(questions, { timeout: 5000 }).toEqual(new Set([...all, 'Asked meanwhile']));
+  await running;
+  expect(git('stash', 'list').toString()).toBe('');
 });
 
 test('a stash without a conversation can be taken back after that conversation was committed once more', async () => {
@@ -230,6 +249,16 @@ test('conversations are back while the command that deleted them still runs', as
   await expect.poll(() => existsSync(talk.getSessionFile()), { interval: 5 }).toBe(false);
   expect(await openConversation(talk.getSessionId(), vault)).toBeDefined(); // at once, for the next question
   await expect.poll(questions, { timeout: 5000 }).toEqual(ALL);
+  stop.abort();
+  await running;
+});
+
+test('a conversation that a running command has shortened is whole again before the command ends', async () => {
+  const stop = new AbortController();
+  const running = run('git reset -q --hard; sleep 60', { signal: stop.signal });
+  const text = () => readFileSync(talk.getSessionFile(), 'utf8');
+  await expect.poll(text, { interval: 2 }).not.toContain('And Bert?');
+  await expect.poll(text, { timeout: 3000 }).toContain('And Bert?');
   stop.abort();
   await running;
 });

@@ -4,7 +4,7 @@ import { rm } from 'node:fs/promises';
 import { join, relative, resolve } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 
-import { followOwnChanges, listFolder, type OwnChange } from '../../platform/files';
+import { followOwnChanges, isOwnChange, listFolder, type OwnChange } from '../../platform/files';
 import { startThread } from '../../platform/threads';
 import { startStopwatch } from '../../shared/stopwatch';
 import { createTaskQueue } from '../../shared/task-queue';
@@ -19,8 +19,8 @@ import type { Backup, SnapshotPlace, SnapshotTasks } from './snapshot-worker';
 import { scriptUrl } from './snapshot-worker?worker-file';
 
 const MARK = 'command-running';
-/** A command that deletes conversations deletes many, one after another. */
-const MISSING_DELAY_MS = 500;
+/** A command that deletes or rewrites conversations does so with many, one after another. */
+const LOOK_DELAY_MS = 500;
 
 /** Whoever lists the conversations after a start does not wait longer for those that a command has taken. */
 const MAX_START_MS = 5000;
@@ -41,7 +41,13 @@ const logger = log.scope('snapshot');
  * returns where that lies. Call it once more when a command has ended that had left processes running. 'unseen' is for those
  * whose end nobody can tell.
  */
-export type LookForLosses = (processes: 'ended' | 'running' | 'unseen') => Promise<readonly Backup[]>;
+export interface LookForLosses {
+  (processes: 'ended' | 'running' | 'unseen'): Promise<readonly Backup[]>;
+  /** While the command takes back a stash, for which files step aside: none is put back before that has ended. */
+  whileTakingBack: (work: () => Promise<void>) => Promise<void>;
+  /** Puts back the files that were left in the stash until now. */
+  endStash: () => void;
+}
 export type { Backup };
 
 interface RunningWork {
@@ -49,6 +55,8 @@ interface RunningWork {
   asked: string;
   /** Not before it begins, and not when it has only left a server running: then a sync service may have changed files. */
   isAtWork: boolean;
+  /** The program's own files may lie in a stash that it takes back. Git refuses when they are there again. */
+  hasStash?: boolean;
   /** Nobody learns when its processes end. */
   endsUnseen?: boolean;
   /** Since it began. */
@@ -149,15 +157,27 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
       commands.delete(command);
       throw error;
     }
-    Object.assign(command, { asked, isAtWork: true });
+    const hasStash = /\bstash\s+(?:pop|apply)\b/.test(asked);
+    Object.assign(command, { asked, isAtWork: true, hasStash });
     command.backups.length = 0; // it has not begun before
     watchConversations();
-    return async (processes) => {
+    const endStash = () => {
+      if (!command.hasStash || !commands.has(command)) return;
+      command.hasStash = false;
+      void updateAlone();
+    };
+    const look = async (processes: 'ended' | 'running' | 'unseen') => {
       if (processes === 'unseen') endUnseen(command);
       await update(processes === 'ended' ? command : undefined);
       command.isAtWork = false;
       return command.backups;
     };
+    const whileTakingBack = async (work: () => Promise<void>) => {
+      await updateAlone(); // what was written since the stash was made is in the snapshot then
+      await enqueue(work);
+      endStash();
+    };
+    return Object.assign(look, { whileTakingBack, endStash });
   };
 
   const tellOwnChange = ({ path, joinFormer, ...change }: OwnChange) => {
@@ -176,20 +196,19 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
   };
   const stopFollowing = followOwnChanges(tellOwnChange);
 
-  /** While a long command runs, its other conversations are to be there again soon, and not only when it has ended. */
+  /** While a long command runs, the conversations are to be whole again soon, and not only when it has ended. */
   let watcher: ReturnType<typeof watch> | undefined;
-  let missing: NodeJS.Timeout | undefined;
-  /** Git refuses to take a stash back where the files are there again. */
-  const mayLook = () => ![...commands].some(({ asked }) => /\bstash\s+(?:pop|apply)\b/.test(asked));
+  let nextLook: NodeJS.Timeout | undefined;
+  const mayLook = () => ![...commands].some(({ hasStash }) => hasStash);
   const watchConversations = () => {
     watcher?.close();
     const sessions = join(vault, '.marigrove', 'sessions');
     const lookSoon = (_event: string, name: string | null) => {
-      if (name?.endsWith('.tmp') || existsSync(join(sessions, name ?? ''))) return;
-      missing ??= setTimeout(() => {
-        missing = undefined;
+      if (name?.endsWith('.tmp') || isOwnChange(join(sessions, name ?? ''))) return;
+      nextLook ??= setTimeout(() => {
+        nextLook = undefined;
         if (mayLook()) void updateAlone();
-      }, MISSING_DELAY_MS);
+      }, LOOK_DELAY_MS);
     };
     watcher = commands.size > 0 && mayLook() ? tryTo(() => watch(sessions, lookSoon)) : undefined;
     watcher?.on('error', () => {});
@@ -198,8 +217,8 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
   const bringBack = async () => {
     if (![...commands].some((command) => command.isAtWork)) return false;
     const elapsed = startStopwatch();
-    while (!mayLook() && elapsed() < MAX_STASH_MS) await sleep(50); // most stashes are taken back at once
-    if (mayLook()) await updateAlone();
+    while (!mayLook() && elapsed() < MAX_STASH_MS) await sleep(50);
+    await updateAlone();
     return true;
   };
 
@@ -227,7 +246,7 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
       isClosed = true;
       stopFollowing();
       watcher?.close();
-      clearTimeout(missing);
+      clearTimeout(nextLook);
       return thread?.stop();
     });
   };
