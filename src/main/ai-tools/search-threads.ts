@@ -2,6 +2,7 @@ import { availableParallelism } from 'node:os';
 import { Worker } from 'node:worker_threads';
 
 import { connectThread, prefetch } from '../../platform/threads';
+import { startStopwatch } from '../../shared/stopwatch';
 import { createTaskQueue } from '../../shared/task-queue';
 import { waitAtMost } from '../../shared/wait-at-most';
 import type { FoundFiles, FoundLine, NamedFiles, SearchPlace, SearchTasks } from './search-worker';
@@ -47,6 +48,7 @@ const MAX_UNSORTED_CHARS = 10_000;
 
 export const findLines = (place: SearchPlace, wanted: TextSearch, signal: AbortSignal): Promise<FoundText> =>
   search(signal, async (threads) => {
+    const passedMs = startStopwatch();
     const found = await findInOrder(threads, place, { ...wanted, isNewestFirst: false });
     const isCut = found.length >= wanted.limit;
     const isNewestFirst = isCut || lengthOf(found) > MAX_UNSORTED_CHARS;
@@ -55,7 +57,9 @@ export const findLines = (place: SearchPlace, wanted: TextSearch, signal: AbortS
       : isNewestFirst
         ? await sortByTime(threads, place, found)
         : found;
-    const isMoreInOtherCase = !isCut && (await findsMoreInAnyCase(threads, place, wanted, found.length));
+    const mayLookAgain = !isCut && passedMs() < TIMEOUT_MS / 4;
+    const isMoreInOtherCase =
+      mayLookAgain && (await findsMoreInAnyCase(threads, place, wanted, found.length));
     const named = await threads.walker.ask('namedFiles', place, MAX_NAMED);
     return { lines, isCut, isNewestFirst, isMoreInOtherCase, named };
   });
