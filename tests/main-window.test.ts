@@ -91,6 +91,19 @@ test('in a narrow window a note takes the place of the lists, until one goes bac
   await expect.poll(() => widthOf('#notes-list')).toBeGreaterThan(200);
 });
 
+test('in a narrow window a task takes the place of the list', async () => {
+  const { page } = app;
+  const schedule = { kind: 'every', everyMs: 86_400_000 } as const;
+  await app.api('scheduleCreate', { name: 'Weekly review', prompt: 'Sum up my notes', schedule });
+  await page.setViewport({ width: 560, height: 900 });
+  await page.goto('http://app.localhost/?view=schedules');
+  await page.locator('.schedules li button').click();
+  await page.locator('::-p-text(Sum up my notes)').wait();
+  expect(await page.$eval('.schedules aside', (list) => list.clientWidth)).toBe(0);
+  await page.locator('aria/Back to the list').click();
+  expect(await page.$eval(':focus', (button) => button.textContent)).toMatch(/^Weekly review/);
+});
+
 test('in a magnified window the buttons of a tall dialog stay in reach', async () => {
   const { page } = app;
   await page.setViewport({ width: 1366, height: 700 });

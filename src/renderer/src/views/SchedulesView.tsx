@@ -1,5 +1,6 @@
-import { CalendarClock } from 'lucide-react';
+import { CalendarClock, ChevronLeft } from 'lucide-react';
 import { useMemo, useState } from 'react';
+import { flushSync } from 'react-dom';
 
 import { describeFailure } from '../../../shared/describe-failure';
 import type { ScheduleJob } from '../../../shared/types/schedule';
@@ -8,6 +9,7 @@ import { JobList } from '../components/schedules/JobList';
 import { RunHistory } from '../components/schedules/RunHistory';
 import { SCHEDULE_TEXT } from '../components/schedules/schedule-texts';
 import { ErrorText, ScheduleForm } from '../components/schedules/ScheduleForm';
+import { IconButton } from '../components/ui/Button';
 import { EmptyState } from '../components/ui/EmptyState';
 import { LoadFailure } from '../components/ui/LoadFailure';
 import { groupConversationsBySchedule } from '../hooks/chat/conversation-grouping';
@@ -49,8 +51,15 @@ export function SchedulesView({ onOpenConversation }: SchedulesViewProps) {
       return <EmptyState className="my-auto" icon={<CalendarClock />} title={text.selectPrompt} />;
     }
     const { id } = selectedJob;
+    const backToList = () => {
+      flushSync(() => selectJob(null)); // a hidden list cannot take the focus
+      document.querySelector<HTMLElement>(`.schedules [data-job="${id}"]`)?.focus();
+    };
     return (
       <>
+        <IconButton label={text.back} className="-mt-3 -mb-4 -ml-3 sm:hidden" onClick={backToList} autoFocus>
+          <ChevronLeft />
+        </IconButton>
         <JobDetails
           job={selectedJob}
           isEnabled={workspace.isEnabled}
@@ -74,7 +83,11 @@ export function SchedulesView({ onOpenConversation }: SchedulesViewProps) {
   };
 
   return (
-    <div className="schedules flex h-full">
+    // A narrow window shows either the list or the chosen task.
+    <div
+      className="schedules group/schedules flex h-full"
+      data-open={Boolean(form ?? selectedJob) || undefined}
+    >
       <JobList
         jobs={jobs ?? []}
         isEnabled={workspace.isEnabled}
@@ -92,7 +105,7 @@ export function SchedulesView({ onOpenConversation }: SchedulesViewProps) {
       <div
         ref={workspace.pane}
         tabIndex={-1}
-        className="min-w-0 flex-1 overflow-y-auto outline-none [scrollbar-gutter:stable]"
+        className="min-w-0 flex-1 overflow-y-auto outline-none [scrollbar-gutter:stable] max-sm:not-group-data-open/schedules:hidden"
       >
         <div className="mx-auto flex min-h-full max-w-3xl flex-col gap-6 p-6">{content()}</div>
       </div>

@@ -40,7 +40,7 @@ export function JobList({
   const language = useLanguage();
   const text = SCHEDULE_TEXT[language];
   return (
-    <aside className="flex w-84 shrink-0 flex-col border-r bg-rail">
+    <aside className="flex w-84 shrink-0 flex-col border-r bg-rail max-sm:w-full max-sm:group-data-open/schedules:hidden">
       <div className="px-4 pt-4 pb-3">
         <ViewHeading title={text.title} icon={<CalendarClock aria-hidden />} description={text.desc}>
           <Button size="sm" onClick={onAdd}>
@@ -60,6 +60,7 @@ export function JobList({
             <li key={job.id}>
               <button
                 type="button"
+                data-job={job.id}
                 aria-current={job.id === selectedJobId || undefined}
                 onClick={() => onSelect(job.id)}
                 className="ui-entry h-auto flex-col items-stretch gap-1 p-2 font-normal text-foreground"
