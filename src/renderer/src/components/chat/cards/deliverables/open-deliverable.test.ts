@@ -4,6 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { playBridge } from '../../../../../../../tests/support/window/played-bridge';
 import { errorOf, FAILURES } from '../../../../../../shared/failures';
 import type { Deliverable } from '../../../../../../shared/types/deliverables';
+import { useFilePreviewState } from '../../../../hooks/chat/useFilePreviewState';
 import { openDeliverable, showDeliverableInFolder } from './open-deliverable';
 
 let files: Record<string, string>;
@@ -51,6 +52,13 @@ test.each<[string, Partial<Deliverable>, string]>([
     ...bridge.callsOf('openExternal').map(([url]) => `visit ${String(url)}`),
   ];
   expect(done.join() || 'nothing').toBe(expected);
+});
+
+test('a click on a file reads it again in its open tab, because it may have been deleted', async () => {
+  const timesRead = () => useFilePreviewState.getState().previewRefreshTrigger;
+  const before = timesRead();
+  await openDeliverable(deliverable({ source: 'file', sourceRef: 'A/x.md' }), preview);
+  expect(timesRead()).toBe(before + 1);
 });
 
 test('a click on a canvas opens the note that it is saved as', async () => {

@@ -18,21 +18,18 @@ export async function openDeliverable(
   onOpenFilePreview?: OpenFilePreview,
 ): Promise<void> {
   const { source, sourceRef, type } = deliverable;
+  const open = async (path: string, isNote = false) => {
+    const isReadable = isNote || (PREVIEW_IN_APP.has(type) && !opensOutside(path));
+    if (!onOpenFilePreview || !isReadable) return openFile(path);
+    onOpenFilePreview(path);
+    setPreviewRefreshTrigger((previous) => previous + 1); // an open tab may show what has been written anew, or deleted
+  };
   try {
-    if (source === 'file' && sourceRef) {
-      const file = await findPresentPath(sourceRef);
-      const isReadable = PREVIEW_IN_APP.has(type) && !opensOutside(file);
-      if (onOpenFilePreview && isReadable) onOpenFilePreview(file);
-      else await openFile(file);
-    } else if (source === 'url' && /^https?:/i.test(sourceRef ?? '')) {
-      await openPage(sourceRef ?? '');
-    } else {
+    if (source === 'file' && sourceRef) await open(await findPresentPath(sourceRef));
+    else if (source === 'url' && /^https?:/i.test(sourceRef ?? '')) await openPage(sourceRef ?? '');
+    else {
       const path = await writeOwnFile(deliverable);
-      if (!path) return;
-      const isReadable = source === 'canvas' || (PREVIEW_IN_APP.has(type) && !opensOutside(path));
-      if (!onOpenFilePreview || !isReadable) return await openFile(path);
-      onOpenFilePreview(path);
-      setPreviewRefreshTrigger((previous) => previous + 1); // refresh: an open tab may still show the old content
+      if (path) await open(path, source === 'canvas');
     }
   } catch (error) {
     log.warn('A deliverable could not be opened:', error);
