@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -82,6 +83,28 @@ test.concurrent('an installation is finished when the program is killed, and its
   await manager.start({ servers: [server('a')], disabledTools: [] });
   await vi.waitFor(() => expect(states()).toEqual(['a connected']), 40_000);
   expect(log()).toEqual([...ONCE, ...ONCE]);
+});
+
+test.concurrent('an installation does not begin when the program is killed before others can see its lock', async () => {
+  const { manager, states, server, log } = playNpx();
+  const module = await bundleForNode(join(import.meta.dirname, 'mcp-client.ts'));
+  const script = `
+    import fs from 'node:fs';
+    import { syncBuiltinESMExports } from 'node:module';
+    const { writeFileSync } = fs;
+    fs.writeFileSync = (path, ...more) => {
+      if (!path.includes('installing')) return writeFileSync(path, ...more);
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 1000); // a busy machine
+      process.kill(process.pid, 'SIGKILL');
+    };
+    syncBuiltinESMExports();
+    const { McpClient } = await import(process.argv[1]);
+    void new McpClient(JSON.parse(process.argv[2])).connect();`;
+  const args = ['--input-type=module', '-e', script, module, JSON.stringify(server('a'))];
+  expect(await once(spawn(process.execPath, args), 'exit')).toEqual([null, 'SIGKILL']);
+  await manager.start({ servers: [server('a')], disabledTools: [] });
+  await vi.waitFor(() => expect(states()).toEqual(['a connected']), 40_000);
+  expect(log()).toEqual(ONCE);
 });
 
 test.each([

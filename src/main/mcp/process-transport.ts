@@ -14,7 +14,11 @@ import { FINISH_TIMEOUT_MS, type Installation, POLL_INTERVAL_MS } from './instal
 /** How long a server may take to exit by itself. */
 const EXIT_TIMEOUT_MS = 2_000;
 
-/** Any line shortens the time of a server that is being installed to the usual one. */
+/** An installation begins when its lock file is written, and not at all when this program is killed before that. */
+const WAIT_FOR_LOCK = 'read -r _ <&3 || exit';
+const LOCKED = '\n';
+
+/** Any later line shortens the time of a server that is being installed to the usual one. */
 const NO_MORE_TIME = '\n';
 
 /**
@@ -91,7 +95,9 @@ export class ProcessTransport implements Transport {
     const { command, args, env, cwd, installation } = this.#server;
     while (!this.#isClosed && installation?.isBlocked()) await delay(POLL_INTERVAL_MS);
     if (this.#isClosed) throw new Error('Not connected');
-    const script = withWatchdog(installation ? FINISH_TIMEOUT_MS : EXIT_TIMEOUT_MS);
+    const script = installation
+      ? `${WAIT_FOR_LOCK}\n${withWatchdog(FINISH_TIMEOUT_MS)}`
+      : withWatchdog(EXIT_TIMEOUT_MS);
     const child = spawn('/bin/sh', ['-c', script, command, ...args], {
       cwd,
       env,
@@ -100,7 +106,10 @@ export class ProcessTransport implements Transport {
     });
     this.#child = child;
     this.#watchdogPipe = (child.stdio[3] as Writable).on('error', () => {});
-    if (child.pid) installation?.begin(child.pid);
+    if (child.pid && installation) {
+      installation.begin(child.pid);
+      this.#watchdogPipe.write(LOCKED);
+    }
     this.#ended = this.#waitForExit(child);
     child.stdin?.on('error', (error) => this.onerror?.(error));
     child.stdout?.setEncoding('utf8').on('data', (text: string) => this.#readChunk(text));
