@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 
+import { cpuTime } from '../../../tests/support/cpu-time';
 import { replaceAlike } from './replace-alike';
 
 const TABLE = '| a    | b   |\n|------|-----|\n| tea  | 3   |\n';
@@ -49,15 +50,15 @@ test.each([
 });
 
 test('a text that nearly stands at very many places holds nothing up', () => {
-  const startedAt = performance.now();
+  const startedAt = cpuTime();
   expect(replaceAlike('it’s a '.repeat(100_000), `${"it's a ".repeat(600)}b`, 'x')).toBeUndefined();
   expect(replaceAlike('it’s a \n'.repeat(100_000), `${"it's a ".repeat(600)}`, 'x')).toBeUndefined();
-  expect(performance.now() - startedAt).toBeLessThan(5000);
+  expect(cpuTime() - startedAt).toBeLessThan(5000);
 });
 
 test('the empty cells of a table hold nothing up', () => {
   const table = (mark: string) => `| Tea |${'  |'.repeat(18)} ${mark} |\n`;
-  const startedAt = performance.now();
+  const startedAt = cpuTime();
   expect(replaceAlike(table('✓'), table('✗'), table('–'))).toBeUndefined();
-  expect(performance.now() - startedAt).toBeLessThan(500);
+  expect(cpuTime() - startedAt).toBeLessThan(500);
 });

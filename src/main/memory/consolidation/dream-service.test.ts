@@ -319,7 +319,6 @@ test('twenty new memories start a run, and a pause does', async () => {
     .toBe(2);
 });
 
-const wait = setTimeout;
 const HOUR_MS = 3_600_000;
 
 /** Starts the program again at this time, and lets a minute pass, after which it makes up for what it has missed. */
@@ -328,10 +327,16 @@ async function restartAt(
   memory: Awaited<ReturnType<typeof openDreaming>>,
   meanwhile?: () => void,
 ) {
+  const log = () => readFileSync(join(appFolders().logs, 'main.log'), 'utf8');
+  const countStarts = () => log().split('dream cron scheduler started').length;
+  let before = 0;
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], now });
   try {
-    await memory.reopen(meanwhile);
-    await new Promise((resolve) => wait(resolve, 500));
+    await memory.reopen(() => {
+      before = countStarts();
+      meanwhile?.();
+    });
+    await expect.poll(countStarts).toBe(before + 1); // from here on the minute counts
     vi.advanceTimersByTime(60_000);
   } finally {
     vi.useRealTimers();
