@@ -58,3 +58,16 @@ test('what a command takes from notes is backed up, also when it is stopped, or 
   expect(backups(vault)).toEqual(['A', 'B', 'C', 'D', 'E', 'F']);
   expect(readdirSync(join(app.dataFolder, 'note-snapshots'))).toEqual([]);
 });
+
+test('after a kill the list of folders is what it was before a command rewrote it', async () => {
+  const { model, app, vault } = await startChatting({ bashYoloMode: true });
+  const { id } = await app.api('folderCreate', 'Trips');
+  const talk = await startConversation(app);
+  const command = `echo '{"folders":[]}' > .mari*/folders.json; echo > on; sleep 60`;
+  model.reply({ toolCalls: [{ name: 'bash', args: { command } }] });
+  void talk.say('Empty the list').catch(() => {});
+  await expect.poll(() => existsSync(join(vault, 'on'))).toBe(true);
+  await app.kill();
+  await app.restart();
+  expect(await app.api('folderList')).toMatchObject([{ id }]);
+});

@@ -6,6 +6,7 @@ import {
   readdirSync,
   readFileSync,
   renameSync,
+  rmSync,
   statSync,
   utimesSync,
   writeFileSync,
@@ -315,6 +316,21 @@ test('what another computer has deleted or changed comes with a pull, and stays'
   await run(`git pull -q ${other} HEAD`);
   expect(await questions()).toEqual(new Set(['Not committed']));
   expect(read('.marigrove/folders.json')).toBe('{"folders":[2]}');
+});
+
+test('a conversation that was deleted on another computer stays deleted while a command runs, and its text is in the backups', async () => {
+  const other = await start('Deleted here');
+  await deleteConversation(other.getSessionId());
+  const logs = join(vault, '.marigrove/deletions');
+  const [log = ''] = readdirSync(logs);
+  const running = run('echo > on; sleep 1');
+  await expect.poll(() => existsSync(join(vault, 'on'))).toBe(true);
+  const line = readFileSync(join(logs, log), 'utf8');
+  const path = talk.getSessionFile().slice(vault.length + 1);
+  writeFileSync(join(logs, 'other.jsonl'), line.replace(/\.marigrove[^"]*/, path));
+  for (const session of [talk, uncommitted]) rmSync(session.getSessionFile());
+  expect((await running).stdout).toMatch(/former texts .*jsonl"/);
+  expect(await questions()).toEqual(new Set(['Not committed']));
 });
 
 test('what a sync service brings while a long command runs stays, though it was written since the command began', async () => {

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { existsSync, readFileSync, realpathSync, renameSync, statSync, watch } from 'node:fs';
 import { rm } from 'node:fs/promises';
+import { hostname } from 'node:os';
 import { join, relative, resolve } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 
@@ -19,6 +20,7 @@ import type { Backup, SnapshotPlace, SnapshotTasks } from './snapshot-worker';
 import { scriptUrl } from './snapshot-worker?worker-file';
 
 const MARK = 'command-running';
+const DEATH_MARK = 'program-died';
 /** A command that deletes or rewrites conversations does so with many, one after another. */
 const LOOK_DELAY_MS = 500;
 
@@ -64,6 +66,7 @@ interface RunningWork {
 }
 
 interface Snapshot {
+  deathMark: string;
   take: (asked: string) => Promise<LookForLosses>;
   prepare: () => void;
   bringBack: () => Promise<boolean>;
@@ -77,6 +80,9 @@ let snapshot: Snapshot | undefined;
  * good. Throws when that fails, for lack of room for example; the command must not run then. Undefined when no vault is open.
  */
 export const snapshotNotes = async (asked = ''): Promise<LookForLosses | undefined> => snapshot?.take(asked);
+
+/** The file that a command's watchdog makes when it finds that this program was killed, so that the next start knows when. */
+export const deathMark = (): string => snapshot?.deathMark ?? '';
 
 /** Reads the files ahead, while a model still writes its command: in a large vault the first snapshot takes seconds. */
 export const prepareSnapshot = (): void => snapshot?.prepare();
@@ -98,7 +104,7 @@ export const bringBackOwnFiles = async (): Promise<boolean> => (await snapshot?.
  */
 export function startNoteSnapshot(vault: string): () => Promise<void> {
   const root = join(appFolders().data, 'note-snapshots');
-  const name = createHash('sha256').update(resolve(vault)).digest('hex').slice(0, 16);
+  const name = shortHash(resolve(vault));
   const folder = join(root, name);
   const realVault = realPathOf(vault);
   const place: SnapshotPlace = {
@@ -106,8 +112,10 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
     skills: withSlashes(realPathOf(join(getUserAgentDir(), 'skills'))),
     folder,
     mark: join(folder, MARK),
+    deathMark: join(folder, DEATH_MARK),
     vaultId: idOf(vault),
     deletions: join(appFolders().data, 'deletions', `${name}.jsonl`),
+    sharedDeletions: join(vault, '.marigrove', 'deletions', `${shortHash(`${hostname()} ${root}`)}.jsonl`),
   };
   const enqueue = createTaskQueue();
   const commands = new Set<RunningWork>();
@@ -184,7 +192,8 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
     const inVault = withSlashes(relative(realVault, path));
     const isSkill = withSlashes(path).startsWith(`${place.skills}/`);
     const { after, text, added } = change;
-    if ((after ?? text ?? added) === undefined) tryTo(() => logDeletion(place.deletions, inVault));
+    if ((after ?? text ?? added) === undefined)
+      tryTo(() => logDeletion([place.deletions, place.sharedDeletions], inVault));
     if (!thread || (inVault.startsWith('../') && !isSkill)) return;
     thread
       .ask('takeOwn', isSkill ? withSlashes(path) : inVault, change)
@@ -234,7 +243,7 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
     earlier.isAtWork = false;
   };
   const prepare = () => void (thread ?? updateAlone());
-  snapshot = { take, prepare, bringBack, started: putBack() };
+  snapshot = { deathMark: place.deathMark, take, prepare, bringBack, started: putBack() };
   return async () => {
     snapshot = undefined;
     await enqueue(() => {
@@ -251,6 +260,8 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
     });
   };
 }
+
+const shortHash = (text: string): string => createHash('sha256').update(text).digest('hex').slice(0, 16);
 
 /** As it is named in the program's own changes. */
 const realPathOf = (path: string): string => tryTo(() => realpathSync(path)) ?? path;

@@ -10,7 +10,15 @@ test('a conversation that was there at the look, and is deleted before it is dec
   const vault = makeVault({ '.marigrove/folders.json': '{}' });
   const path = '.marigrove/sessions/a.jsonl';
   const file = { path, mode: 0o600, hash: 'a', writtenAt: 0, read: () => Buffer.from('{}\n') };
-  const around = { vault, links: vault, named: [], hasPulled: false, since: 0, isAfterKill: false };
+  const around = {
+    vault,
+    links: vault,
+    named: [],
+    hasPulled: false,
+    since: 0,
+    isAfterKill: false,
+    killedAt: 0,
+  };
   expect(putBack({ ...file, found: [1, 1, 3, 1] }, around)).toEqual({ former: 'changing' });
   expect(existsSync(join(vault, path))).toBe(false);
   expect(putBack(file, around)).toMatchObject({ former: 'back' });

@@ -45,8 +45,10 @@ export interface Circumstances {
   hasPulled: boolean;
   /** When the command had not begun yet. */
   since: number;
-  /** Nobody knows when the command ended, and what was done since. */
+  /** The program was killed, and nobody has seen what was done since. */
   isAfterKill: boolean;
+  /** When that was, and the command ended with it; 0 when nobody knows. */
+  killedAt: number;
 }
 
 /** What has become of the former content of a file. */
@@ -145,7 +147,8 @@ const namesOf = (path: string, { named }: Circumstances): string[] =>
 /** A sync service gives a file the time at which it was written on the other computer. */
 function mayBeOfOthers([writtenAt = 0, arrivedAt = 0]: readonly number[], around: Circumstances): boolean {
   const isOld = writtenAt < Math.max(around.since, arrivedAt) - TOLERANCE_MS;
-  return around.hasPulled || around.isAfterKill || isOld || ageOf(writtenAt) < -TOLERANCE_MS;
+  const isUnseen = around.isAfterKill && arrivedAt > around.killedAt + TOLERANCE_MS;
+  return around.hasPulled || isUnseen || isOld || ageOf(writtenAt) < -TOLERANCE_MS;
 }
 
 const contentOf = ({ path, mode, hash, text }: ReadFile, { links }: Circumstances): FormerContent => ({

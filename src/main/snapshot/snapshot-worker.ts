@@ -24,7 +24,7 @@ import { codeOf, messageOf, tryTo } from '../../shared/values';
 import { backUpTexts } from '../vault/files/back-up';
 import { mayBeEmpty, mustBeFilled, requireVaultFolder } from '../vault/files/vault-folder';
 import { withSlashes } from '../vault/files/vault-path';
-import { readDeletions } from './deletions';
+import { newLogsOfOthers, readDeletions } from './deletions';
 import { hasPulledSince } from './git-pull';
 import { fullPathOf, isGuarded, keptAs, kindOf, listGuarded } from './guarded-files';
 import { joinConversation } from './join-conversation';
@@ -42,10 +42,14 @@ export interface SnapshotPlace {
   folder: string;
   /** A file that is there while a command runs. After a kill or a power cut it tells that texts may have been lost. */
   mark: string;
+  /** Its time is that at which the program was killed, and the command with it. */
+  deathMark: string;
   /** Tells the vault's folder from others, also after it was renamed; it is written into the mark. */
   vaultId: string;
   /** The log of what the person has deleted. */
   deletions: string;
+  /** The same for other computers, in the vault: each has one of its own. */
+  sharedDeletions: string;
 }
 
 /** Where former texts lie now, or what a command had written into files that were put back. */
@@ -81,16 +85,21 @@ interface Findings {
   gone: string[];
 }
 
+/** A sync service may bring the log of a deletion a moment before it deletes. */
+const SYNC_MS = 10_000;
+
 /** Idle threads only hold memory. */
 const IDLE_TIMEOUT_MS = 60_000;
 /** Of pictures and other large files. On a disk that is nearly full it is less. */
 const MAX_COPIES_KB = 500_000;
 
-const { vault, skills, folder, mark, vaultId, deletions } = workerData as SnapshotPlace;
+const { vault, skills, folder, mark, deathMark, vaultId, deletions, sharedDeletions } =
+  workerData as SnapshotPlace;
 const links = join(folder, 'files');
 mustBeFilled(vault);
 let isCommandRunning = existsSync(mark);
 let isAfterKill = isCommandRunning;
+const killedAt = tryTo(() => statSync(deathMark).mtimeMs) ?? 0;
 /** Whether one runs on after this update. */
 let isNextRunning = false;
 let lastLookAt = tryTo(() => statSync(mark).mtimeMs) ?? 0;
@@ -234,7 +243,7 @@ async function takeIn(
   const outcomes = new Map<string, Outcome>();
   if (isCommandRunning) {
     const hasPulled = !isAtWork || hasPulledSince(lastLookAt, vault);
-    const around = { vault, links, named, hasPulled, since: lastLookAt, isAfterKill };
+    const around = { vault, links, named, hasPulled, since: lastLookAt, isAfterKill, killedAt };
     const appeared = [...changed].filter(([path]) => kindOf(path) !== 'person' && !files.has(path));
     const whenDeleted = appeared.length > 0 ? readDeletions(deletions) : () => undefined;
     for (const [path, found] of appeared) {
@@ -242,8 +251,12 @@ async function takeIn(
       const outcome = deletedAt && tryTo(() => deleteAgain(path, deletedAt, found, around));
       if (outcome) outcomes.set(path, outcome);
     }
+    const logs = gone.length > 0 ? newLogsOfOthers(sharedDeletions, lastLookAt - SYNC_MS) : [];
+    const whenDeletedElsewhere = readDeletions(...logs);
     for (const path of [...changed.keys(), ...gone]) {
       if (kindOf(path) === 'person' || !files.has(path)) continue;
+      // Its text goes to the backups, in case that it has gone on here.
+      if (!changed.has(path) && whenDeletedElsewhere(path)) continue;
       // Reading fails when the file is being deleted.
       const outcome = tryTo(() => settle(snapshot, path, changed.get(path), around)) ?? {
         former: 'changing',
