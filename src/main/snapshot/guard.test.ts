@@ -303,6 +303,17 @@ test('conversations that a person deletes while all files are put back stay dele
   expect(await questions()).toEqual(new Set(['Not committed']));
 });
 
+test('conversations that a person deletes while a command runs leave no backups', async () => {
+  await deleteConversation((await start('Deleted before')).getSessionId());
+  const running = run('echo > on; sleep 1; sed -i s/Anna/Marianne/ a.md');
+  await expect.poll(() => existsSync(join(vault, 'on'))).toBe(true);
+  for (const session of [talk, uncommitted]) await deleteConversation(session.getSessionId());
+  await running;
+  expect((await run('ls')).stdout).not.toMatch(/former texts/);
+  const backups = readdirSync(join(vault, '.marigrove/backups'));
+  expect(backups.filter((name) => name.includes('jsonl'))).toEqual([]);
+});
+
 test('what another computer has deleted or changed comes with a pull, and stays', async () => {
   const other = makeVault();
   git('add', '-A');

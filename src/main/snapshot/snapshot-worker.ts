@@ -282,8 +282,9 @@ function settle(
   const known = files.get(path);
   const content = known && snapshot.read(known.hash);
   if (!known || content === undefined) return { former: 'lost' };
-  const whole = known.added && typeof content === 'object' ? withAdded(content, known.added) : content;
-  const { mode, hash, times } = known;
+  const { mode, times, added } = known;
+  const whole = added && typeof content === 'object' ? withAdded(content, added) : content;
+  const hash = added && typeof whole === 'object' ? hashOf(whole) : known.hash;
   return putBack({ path, mode, hash, writtenAt: times[0] ?? 0, found, read: () => whole }, around);
 }
 
