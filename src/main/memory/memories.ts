@@ -18,6 +18,7 @@ import { refreshAggregatesSoon } from './notes/aggregate-notes';
 import {
   hasNewerText,
   hasOtherText,
+  isFilledAgain,
   isNoteNewer,
   isRewritten,
   withConflictCopy,
@@ -448,7 +449,9 @@ function takeInNote(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | 
     }
     // The text may be an earlier one that an editor has brought back. Another computer would have written a later date.
     const isEdited =
-      isRewritten(note, row) || (isLive && hasOtherText(note, row) && note.updated_at <= row.updated_at);
+      isRewritten(note, row) ||
+      (((isLive && hasOtherText(note, row)) || isFilledAgain(note, row)) &&
+        note.updated_at <= row.updated_at);
     if (!isEdited && !isNoteNewer(note, row)) return undefined;
     return writeRow(db, withConflictCopies(withNote(row, note, isEdited)));
   }

@@ -144,8 +144,7 @@ test.each(['open', 'closed'])(
     const path = join(memory.folder, 'preference', nameOf('Is pregnant'));
     const change = async (edited: () => void) => {
       if (state === 'closed') return memory.reopen(edited);
-      await expect.poll(isWatchingNotes).toBe(true);
-      await sleep(300); // its first scan
+      await expect.poll(isWatchingNotes).toBe(true); // and is perhaps still at its first scan
       edited();
     };
     const told = async () => [

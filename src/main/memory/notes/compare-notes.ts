@@ -2,6 +2,7 @@ import { timeAfter } from '../../../shared/time-after';
 import type { MemoryEntry } from '../../../shared/types/memory';
 import { RECALL_GAIN } from '../store/memory-db';
 import { computeContentHash, withText } from '../store/memory-entry-utils';
+import { isEmptied } from '../store/memory-item';
 import { asInNote } from './memory-files';
 
 /**
@@ -15,6 +16,10 @@ export const isRewritten = (note: MemoryEntry, row?: Pick<MemoryEntry, 'content'
 
 export const hasOtherText = (note: MemoryEntry, row: Pick<MemoryEntry, 'content'>): boolean =>
   asInNote(row.content) !== note.content;
+
+/** Whether somebody has put a text back into the note of an emptied memory, as with the "Undo" of an editor. */
+export const isFilledAgain = (note: MemoryEntry, row: MemoryEntry): boolean =>
+  isEmptied(row) && !isEmptied(note);
 
 const isWrittenByProgram = ({ content, content_hash }: MemoryEntry): boolean =>
   computeContentHash(content) === content_hash;

@@ -3,7 +3,7 @@ import { basename, join } from 'node:path';
 import { listNotes } from '../../../platform/files';
 import type { MemoryEntry } from '../../../shared/types/memory';
 import { getMemoryEntriesByIds, wasMemoryDeleted, type MemoryDb } from '../store/memory-db';
-import { isNoteNewer, isRewritten } from './compare-notes';
+import { isFilledAgain, isNoteNewer, isRewritten } from './compare-notes';
 import { asInNote, entryToRelPath, isAggregate } from './memory-files';
 import { isEarlierNote, readEntryFile } from './memory-notes';
 
@@ -39,7 +39,7 @@ export function findNotes(db: MemoryDb, folder: string, isNewStore: boolean): Fo
     }
     found.paths.push([id, [own, ...copies].map(({ path }) => path)]);
     const isRead = row !== undefined && isNewStore; // by an import that was interrupted
-    const isNewer = !row || (!isRead && isNoteNewer(own.entry, row));
+    const isNewer = !row || (!isRead && (isNoteNewer(own.entry, row) || isFilledAgain(own.entry, row)));
     const known = row ?? own.entry;
     const changed = copies.filter(
       ({ path, entry }) =>
