@@ -13,6 +13,7 @@ import { dirname, join } from 'node:path';
 
 import { beforeEach, expect, test, vi } from 'vitest';
 
+import { dayOf } from '../local-day';
 import { limitResultsFor } from '../tool-results/limit-tool-result';
 import { rememberVaultPath, setVaultPath } from '../vault/current-vault';
 import * as backUps from '../vault/files/back-up';
@@ -277,7 +278,7 @@ test('list_files skips hidden entries, does not follow a cycle of links, and cou
   write('sub/d.md', '');
   symlinkSync(vault, join(vault, 'sub/circle'));
   symlinkSync('nowhere', join(vault, 'broken.md'));
-  const modified = new Date().toISOString().slice(0, 10);
+  const modified = dayOf(new Date());
   const sub = { name: 'sub', type: 'dir', modified };
   const note = { name: 'a.md', type: 'file', size: 3, modified };
   const all = { total: 2, truncated: false };

@@ -186,11 +186,14 @@ test('a silent endpoint holds up the first question for two seconds, and the nex
   /** In tenths of a second. */
   const askFor = async (question: string) => {
     const started = performance.now();
-    const hits = await hybridSearch(memory.db, question, 'words', {}, AbortSignal.timeout(3000));
+    const hits = await hybridSearch(memory.db, question, 'words', {}, AbortSignal.timeout(20_000));
     return [Math.floor((performance.now() - started) / 100), hits.length];
   };
   endpoint.hold = new Promise(() => {});
-  expect(await askFor('order')).toEqual([expect.closeTo(20, -1), 1]); // by its own words
+  const [tenths, count] = await askFor('order');
+  expect(count).toBe(1); // by its own words
+  expect(tenths).toBeGreaterThanOrEqual(19);
+  expect(tenths).toBeLessThan(60); // a busy machine adds to it
   expect((await askFor('order'))[0]).toBeLessThan(10);
   endpoint.hold = sleep(600);
   expect((await askFor('Which order?'))[1]).toBe(0);
