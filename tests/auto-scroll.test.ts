@@ -28,9 +28,12 @@ afterEach(rejectCommands); // a request that is left would stand above those of 
 /** As it was painted: between a change of the text and the next frame the page has not scrolled yet. */
 const placeOf = (text: string) =>
   chat.page.$eval(`::-p-text(${text})`, async (element) => {
-    const { requestAnimationFrame: nextFrame } = element.ownerDocument.defaultView!;
-    await new Promise((resolve) => nextFrame(() => setTimeout(resolve)));
-    return Math.round(element.getBoundingClientRect().top);
+    const { IntersectionObserver: Observer } = element.ownerDocument.defaultView!;
+    type Painted = { boundingClientRect: { top: number } };
+    const top = await new Promise<number>((resolve) =>
+      new Observer(([painted]: [Painted]) => resolve(painted.boundingClientRect.top)).observe(element),
+    );
+    return Math.round(top);
   });
 
 test('auto-scroll follows an answer until the person scrolls up, and starts again with the next question', async () => {

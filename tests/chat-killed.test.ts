@@ -53,8 +53,10 @@ test('a program killed while a tool waits has kept the answer so far, which a re
   ];
   model.reply({ text: 'Here is the plan.', toolCalls });
   const asked = talk.say('Plan the garden').catch(() => 'killed');
-  await expect.poll(async () => (await app.events('onAIHilRequest')).length).toBe(1);
+  const countCards = () => app.page.$$eval('.question-card', ({ length }) => length);
+  await expect.poll(countCards).toBe(1);
   await app.page.reload();
+  await expect.poll(countCards).toBe(1);
   expect(await talk.read()).toHaveLength(2);
   await app.kill();
   expect(await asked).toBe('killed');
