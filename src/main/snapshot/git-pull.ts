@@ -1,14 +1,28 @@
+import { execFileSync } from 'node:child_process';
 import { readFileSync, statSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 
 import { tryTo } from '../../shared/values';
 
-/** Whether somebody has fetched from another repository since then, in the git repository that holds this folder. */
-export function hasPulledSince(time: number, folder: string): boolean {
+/**
+ * Tells which of the program's own files in this folder another computer has changed, as far as somebody has fetched from
+ * another git repository since then. What is not committed or was not changed there, no pull can have taken.
+ */
+export function filesPulledSince(time: number, folder: string): (path: string) => boolean {
   const git = gitFolderOf(folder);
-  if (git === undefined) return false;
-  const fetched = statSync(join(git, 'FETCH_HEAD'), { throwIfNoEntry: false });
-  return fetched !== undefined && fetched.mtimeMs > time;
+  const fetched = git && statSync(join(git, 'FETCH_HEAD'), { throwIfNoEntry: false });
+  // Empty while git is still fetching.
+  if (!fetched?.size || fetched.mtimeMs <= time) return () => false;
+  const before = `HEAD@{${Math.floor(time / 1000) - 1}}`;
+  const options = ['--name-only', '--no-renames', '--relative', '-z'];
+  const list = () =>
+    execFileSync('git', ['diff', ...options, `${before}...FETCH_HEAD`, '--', '.marigrove'], {
+      cwd: folder,
+      stdio: ['ignore', 'pipe', 'ignore'],
+      maxBuffer: 100_000_000,
+    });
+  const paths = tryTo(() => new Set(list().toString().split('\0')));
+  return (path) => paths?.has(path) ?? true;
 }
 
 /** Also for a folder inside of a larger repository, a submodule and a work tree, where ".git" is a file that names it. */

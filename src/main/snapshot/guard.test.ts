@@ -314,6 +314,14 @@ test('conversations that a person deletes while a command runs leave no backups'
   expect(backups.filter((name) => name.includes('jsonl'))).toEqual([]);
 });
 
+test('a command takes nothing because somebody pulls at the same time', async () => {
+  const other = makeVault();
+  execFileSync('git', ['clone', '-q', vault, other]);
+  await run(`git fetch -q ${other}; git clean -fdxq; git checkout -q .`);
+  expect(await questions()).toEqual(ALL);
+  expect(ownFiles()).toEqual(OWN);
+});
+
 test('what another computer has deleted or changed comes with a pull, and stays', async () => {
   const other = makeVault();
   git('add', '-A');

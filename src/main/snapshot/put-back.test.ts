@@ -14,7 +14,7 @@ test('a conversation that was there at the look, and is deleted before it is dec
     vault,
     links: vault,
     named: [],
-    hasPulled: false,
+    isPulled: () => false,
     since: 0,
     isAfterKill: false,
     killedAt: 0,

@@ -41,8 +41,8 @@ export interface Circumstances {
   links: string;
   /** What the commands name below `.marigrove`, as the beginnings of paths; "" for the folder itself. */
   named: readonly string[];
-  /** Somebody has pulled meanwhile, or a sync service was at work: what was changed or deleted, another computer has. */
-  hasPulled: boolean;
+  /** Whether another computer has changed or deleted a file: somebody has pulled meanwhile, or a sync service was at work. */
+  isPulled: (path: string) => boolean;
   /** When the command had not begun yet. */
   since: number;
   /** The program was killed, and nobody has seen what was done since. */
@@ -89,7 +89,7 @@ export function putBack(file: Taken, around: Circumstances): Outcome {
   if (fileState(path) === undefined) {
     if (file.found) return { former: 'changing' }; // perhaps by the program itself, which tells it before the next look
     if (names.length > 0) return kind === 'backup' ? SETTLED : LOST;
-    if (around.hasPulled) return LOST;
+    if (around.isPulled(file.path)) return LOST;
     write(path, file);
     return { former: 'back', state: lastOwnState(path) };
   }
@@ -109,7 +109,7 @@ export function putBack(file: Taken, around: Circumstances): Outcome {
   const isAsFound = timesIn(statSync(path)).every((time, index) => index === 1 || time === found[index]);
   if (!now || !isAsFound) return { former: 'changing' };
   const isGarbled = around.isAfterKill && path.endsWith('.json') && isJson(file.read()) && !isJson(now.text);
-  if (mayBeOfOthers(found, around) && kind !== 'backup' && !isGarbled) return LOST;
+  if (mayBeOfOthers(file.path, found, around) && kind !== 'backup' && !isGarbled) return LOST;
   write(path, file, state);
   const replaced = kind === 'backup' ? undefined : contentOf(now, around);
   return { former: 'back', state: lastOwnState(path), replaced };
@@ -125,7 +125,7 @@ export function deleteAgain(
   found: readonly number[],
   around: Circumstances,
 ): Outcome | undefined {
-  if (namesOf(path, around).length > 0 || mayBeOfOthers(found, around)) return undefined;
+  if (namesOf(path, around).length > 0 || mayBeOfOthers(path, found, around)) return undefined;
   const now = readFile(around.vault, around.links, path);
   const lastLine = kindOf(path) === 'conversation' ? String(now?.text).trimEnd().split('\n').at(-1) : '';
   const isContinued = Date.parse(textOr(parseRecord(lastLine ?? '')?.timestamp, '')) > deletedAt;
@@ -145,10 +145,14 @@ const namesOf = (path: string, { named }: Circumstances): string[] =>
   named.filter((name) => partInOwnFolder(path).startsWith(name));
 
 /** A sync service gives a file the time at which it was written on the other computer. */
-function mayBeOfOthers([writtenAt = 0, arrivedAt = 0]: readonly number[], around: Circumstances): boolean {
+function mayBeOfOthers(
+  path: string,
+  [writtenAt = 0, arrivedAt = 0]: readonly number[],
+  around: Circumstances,
+): boolean {
   const isOld = writtenAt < Math.max(around.since, arrivedAt) - TOLERANCE_MS;
   const isUnseen = around.isAfterKill && arrivedAt > around.killedAt + TOLERANCE_MS;
-  return around.hasPulled || isUnseen || isOld || ageOf(writtenAt) < -TOLERANCE_MS;
+  return around.isPulled(path) || isUnseen || isOld || ageOf(writtenAt) < -TOLERANCE_MS;
 }
 
 const contentOf = ({ path, mode, hash, text }: ReadFile, { links }: Circumstances): FormerContent => ({

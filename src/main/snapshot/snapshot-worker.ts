@@ -25,7 +25,7 @@ import { backUpTexts } from '../vault/files/back-up';
 import { mayBeEmpty, mustBeFilled, requireVaultFolder } from '../vault/files/vault-folder';
 import { withSlashes } from '../vault/files/vault-path';
 import { newLogsOfOthers, readDeletions } from './deletions';
-import { hasPulledSince } from './git-pull';
+import { filesPulledSince } from './git-pull';
 import { fullPathOf, isGuarded, keptAs, kindOf, listGuarded } from './guarded-files';
 import { joinConversation } from './join-conversation';
 import { type Circumstances, deleteAgain, type FormerContent, type Outcome, putBack } from './put-back';
@@ -242,8 +242,8 @@ async function takeIn(
 ): Promise<{ backups: Backup[]; isDone: boolean }> {
   const outcomes = new Map<string, Outcome>();
   if (isCommandRunning) {
-    const hasPulled = !isAtWork || hasPulledSince(lastLookAt, vault);
-    const around = { vault, links, named, hasPulled, since: lastLookAt, isAfterKill, killedAt };
+    const isPulled = isAtWork ? filesPulledSince(lastLookAt, vault) : () => true;
+    const around = { vault, links, named, isPulled, since: lastLookAt, isAfterKill, killedAt };
     const appeared = [...changed].filter(([path]) => kindOf(path) !== 'person' && !files.has(path));
     const whenDeleted = appeared.length > 0 ? readDeletions(deletions) : () => undefined;
     for (const [path, found] of appeared) {
