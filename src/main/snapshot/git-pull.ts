@@ -10,9 +10,8 @@ import { tryTo } from '../../shared/values';
  */
 export function filesPulledSince(time: number, folder: string): (path: string) => boolean {
   const git = gitFolderOf(folder);
-  const fetched = git && statSync(join(git, 'FETCH_HEAD'), { throwIfNoEntry: false });
-  // Empty while git is still fetching.
-  if (!fetched?.size || fetched.mtimeMs <= time) return () => false;
+  const fetched = git === undefined ? undefined : tryTo(() => statSync(join(git, 'FETCH_HEAD')));
+  if (!fetched || fetched.size === 0 || fetched.mtimeMs <= time) return () => false; // empty while git is still fetching
   const before = `HEAD@{${Math.floor(time / 1000) - 1}}`;
   const options = ['--name-only', '--no-renames', '--relative', '-z'];
   const list = () =>
