@@ -70,6 +70,8 @@ export function embedPages(
 ): (document: PausedDocument) => void {
   const embedded = new Set<string>();
   const networkErrors = new Map<string, string>();
+  /** By frame, the id of the last request that got its response. */
+  const answered = new Map<string, string>();
   const enqueue = createTaskQueue();
 
   const dispatch = async (frameId: string, detail: EmbeddedPageEvent) => {
@@ -118,13 +120,16 @@ export function embedPages(
 
   const continueDocument = async (session: DevtoolsSession, paused: PausedDocument) => {
     const { requestId, frameId, responseStatusCode, responseHeaders = [], responseErrorReason } = paused;
-    if (responseErrorReason && responseErrorReason !== 'Aborted') {
+    const isRedirect =
+      responseStatusCode !== undefined && responseStatusCode >= 300 && responseStatusCode < 400;
+    if (responseStatusCode !== undefined && !isRedirect) answered.set(frameId, requestId);
+    // Race condition: what the browser refuses after the response, such as a PDF file, it reports at times as failed, too.
+    const isRefused = answered.get(frameId) === requestId;
+    if (responseErrorReason && responseErrorReason !== 'Aborted' && !isRefused) {
       networkErrors.set(frameId, describeFailure(responseErrorReason));
     }
     const allowed = responseHeaders.flatMap(withoutFrameRules);
     const changed = allowed.some((header, index) => header !== responseHeaders[index]);
-    const isRedirect =
-      responseStatusCode !== undefined && responseStatusCode >= 300 && responseStatusCode < 400;
     const isPage = responseStatusCode !== undefined && !isRedirect && !isDownload(responseHeaders);
     if (!isPage || !embedded.has(frameId) || (!changed && allowed.length === responseHeaders.length)) {
       return session.tell('Fetch.continueRequest', { requestId });
@@ -151,7 +156,9 @@ export function embedPages(
     if (parentFrameId === targetId) embedded.add(frameId);
   });
   page.on('Page.frameDetached', ({ frameId, reason }: Record<'frameId' | 'reason', string>) => {
-    if (reason === 'remove') embedded.delete(frameId); // with another reason it only moves to another process
+    if (reason !== 'remove') return; // it only moves to another process
+    embedded.delete(frameId);
+    answered.delete(frameId);
   });
   watchInput(page, ['pointerdown', 'Tab'], (input) => (clicked = input === 'Tab' ? undefined : page));
   page.on('Target.attachedToTarget', ({ sessionId, targetInfo }: AttachedFrame) => {
