@@ -13,6 +13,7 @@ import { errorOf, FAILURES } from '../../shared/failures';
 import { noteStemFor } from '../../shared/note-name';
 import { createTaskQueue } from '../../shared/task-queue';
 import type { CanvasCreateParams, CanvasRecord, CanvasVersionEntry } from '../../shared/types/canvas';
+import { bringBackOwnFiles } from '../snapshot/note-snapshot';
 import { getVaultPath, pathInVault } from '../vault/current-vault';
 import { backUp } from '../vault/files/back-up';
 import { changeFile } from '../vault/files/change-file';
@@ -88,8 +89,13 @@ export async function ownIdentifier(
   return identifier;
 }
 
+/** Also one that a running command has taken. */
+const findCanvas = async (folder: string, identifier: string): Promise<CanvasRecord | null> =>
+  (await readCanvasFile(folder, identifier)) ??
+  ((await bringBackOwnFiles()) ? readCanvasFile(folder, identifier) : null);
+
 export async function readCanvas(identifier: string, conversationId?: string): Promise<CanvasRecord | null> {
-  const canvas = await readCanvasFile(await getCanvasDir(), identifier);
+  const canvas = await findCanvas(await getCanvasDir(), identifier);
   const isOfOther = conversationId && canvas?.meta.conversationId !== conversationId;
   return isOfOther ? null : canvas;
 }
@@ -102,7 +108,7 @@ export const updateCanvas = (
 ): Promise<CanvasRecord | null> =>
   enqueue(async () => {
     const folder = await getCanvasDir();
-    const noteText = await readEditedNote(await readCanvasFile(folder, identifier), reader);
+    const noteText = await readEditedNote(await findCanvas(folder, identifier), reader);
     return changeFile(canvasPath(folder, identifier), async () => {
       const canvas = await readCanvasFile(folder, identifier);
       if (!canvas) return null;

@@ -25,6 +25,7 @@ import { appFolders } from '../app-folders';
 import { getShellSession, takeLateNotices } from '../bash/bash-session';
 import { executeBashCommand } from '../bash/execute-bash-command';
 import { killAllCommands } from '../bash/running-command';
+import { createCanvas, readCanvas, updateCanvas } from '../canvas/canvas-service';
 import { answerRequest } from '../ipc/handle';
 import { McpClient } from '../mcp/mcp-client';
 import { normalizeServerConfig } from '../mcp/mcp-config';
@@ -287,6 +288,15 @@ test.each(['rm .mari*/folders.json', 'sed -i s/.$/_/ .mari*/folders.json', 'git 
     expect(names()).toEqual(new Set(['Trips', 'Recipes']));
   },
 );
+
+test('a canvas can be changed while a running command has taken it', async () => {
+  await createCanvas({ identifier: 'trip', title: 'Trip', content: 'Oslo', conversationId: 'a' });
+  const running = run('rm -r .mari*/canvas; echo > on; sleep 1');
+  await expect.poll(() => existsSync(join(vault, 'on'))).toBe(true);
+  expect(await updateCanvas('trip', 'Oslo and Bergen')).toMatchObject({ content: 'Oslo and Bergen' });
+  await running;
+  expect((await readCanvas('trip'))?.content.trim()).toBe('Oslo and Bergen');
+});
 
 test('conversations that a person deletes while all files are put back stay deleted, also one that was never opened', async () => {
   const opened = await openConversation((await start('Opened')).getSessionId(), vault);
