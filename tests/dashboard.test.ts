@@ -117,3 +117,20 @@ test('every tag can be chosen, also when there are hundreds', async () => {
   await app.page.locator('aria/Refresh data[role="button"]').click();
   await expect.poll(() => app.page.$('option[value=tag1249]')).not.toBeNull();
 });
+
+test('the card of a changed note makes room for the refresh button when the dashboard is opened', async () => {
+  const { page } = app;
+  await page.goto('http://app.localhost/?view=notes');
+  await page.locator('aria/Dashboard[role="button"]').wait();
+  putFiles(vault, { 'A/New.md': '' });
+  await page.waitForSelector('.activity-card');
+  await page.locator('aria/Dashboard[role="button"]').click();
+  await page.waitForSelector('aria/Refresh data[role="button"]');
+  const isCovered = await page.evaluate(`(() => {
+    const [cards, button] = ['.activity-cards', '[aria-label="Refresh data"]'].map((part) =>
+      document.querySelector(part)?.getBoundingClientRect(),
+    );
+    return cards !== undefined && cards.bottom > button.top; // the cards may have left on a slow machine
+  })()`);
+  expect(isCovered).toBe(false);
+});

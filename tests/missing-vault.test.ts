@@ -29,6 +29,7 @@ test('a missing vault folder is reported, never created again, and complete once
   await sees('This could not be saved');
   await expect.poll(() => app.page.$eval('[role=textbox]', (editor) => editor.textContent)).toBe('Anybody?');
   await expect(app.api('writeFile', 'new.md', 'New')).rejects.toThrow('cannot be found');
+  await expect(app.api('sessionLoad', 'any')).rejects.toThrow('cannot be found'); // and not deleted
   expect(existsSync(vault)).toBe(false);
 
   for (const view of ['inbox', 'notes', 'dashboard', 'memory']) {

@@ -1,5 +1,6 @@
 import { FAILURES, errorOf } from '../../shared/failures';
 import { bringBackOwnFiles } from '../snapshot/note-snapshot';
+import { requireVaultFolder } from '../vault/files/vault-folder';
 import { activeChatRuns } from './active-chat-runs';
 import { sessionsDirOf } from './data-folders';
 import { MarigroveSessionManager } from './session-manager';
@@ -39,8 +40,9 @@ export async function openConversation(
 ): Promise<MarigroveSessionManager> {
   const find = () => findConversation(id, vaultPath, knownPath);
   const session = (await find()) ?? ((await bringBackOwnFiles()) ? await find() : undefined);
-  if (!session) throw errorOf(FAILURES.sessionGone, { id });
-  return session;
+  if (session) return session;
+  requireVaultFolder(vaultPath); // otherwise the conversation would seem to be lost
+  throw errorOf(FAILURES.sessionGone, { id });
 }
 
 async function findConversation(

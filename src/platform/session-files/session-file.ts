@@ -201,6 +201,8 @@ export class SessionFile {
     const known = this.content;
     const size = known?.size;
     if (!known || this.unsaved || this.isRemoved) return;
+    // Its disk is away, or a folder above it was renamed: `persist` reports that, and `persistMoved` saves the rest later.
+    if (!existsSync(dirname(this.path))) return;
     const [before, identity] = [this.identity, fileIdentity(this.path)];
     this.identity = identity;
     const isSameFile = before === undefined || before === identity;

@@ -101,6 +101,7 @@ test('an answer that ended while its folder was being renamed reaches the file t
   cpSync(vault, older, { recursive: true });
   say(session, 'again');
   renameSync(vault, renamed);
+  expect(await openSession(session.path, vault)).toBe(session);
   expect(() => say(session, 'answer 花')).toThrow('cannot be found');
 
   for (const place of [older, renamed, renamed]) await finishMovedSessions(join(place, 'sessions'));

@@ -1,5 +1,5 @@
 import { existsSync, lstatSync, realpathSync, type Stats } from 'node:fs';
-import { basename, dirname } from 'node:path';
+import { basename, dirname, relative } from 'node:path';
 import { parentPort, workerData } from 'node:worker_threads';
 
 import { watch } from 'chokidar';
@@ -60,6 +60,7 @@ for (const type of ['add', 'change', 'unlink', 'addDir', 'unlinkDir'] as const) 
     // When the vault folder itself disappears, because it was renamed or its disk removed, its notes do not count as
     // deleted.
     if (type.startsWith('unlink') && !isShallow && !existsSync(root)) return;
+    if (relative(root, path).startsWith('..')) return; // until it comes back, chokidar also reports links beside it
     send({ change: { type, path: folder + path.slice(root.length) } });
   });
 }

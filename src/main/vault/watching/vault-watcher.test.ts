@@ -124,8 +124,9 @@ test('the notes of a vault whose folder disappears do not count as deleted', asy
   await openVault(vault);
   await expect.poll(() => reportsChange(vault, 'seen.md'), { interval: 1000 }).toBe(true);
   renameSync(vault, `${vault}-elsewhere`);
+  symlinkSync(`${vault}-elsewhere`, `${vault}-link`); // beside the vault, so it is no change in it
   await sleep(1000);
-  expect(sent.join()).not.toContain('delete');
+  expect(sent.join()).not.toMatch(/delete|link/);
   await expect(getIndexer()?.fullSync()).rejects.toThrow('cannot be found');
   expect(getIndexer()?.getStatus().noteCount).toBe(3);
 });

@@ -320,7 +320,7 @@ export function DesktopShell() {
         onClose={() => setIsSearching(false)}
         onSelectConversation={openConversation}
       />
-      <VaultActivityNotifier />
+      <VaultActivityNotifier view={shownTab} />
     </div>
   );
 

@@ -13,7 +13,7 @@ beforeEach(() => {
     return () => {};
   };
   Object.assign(window, { api: { onVaultFileEvent } });
-  render(<VaultActivityNotifier />);
+  render(<VaultActivityNotifier view="chat" />);
 });
 afterEach(() => vi.useRealTimers());
 

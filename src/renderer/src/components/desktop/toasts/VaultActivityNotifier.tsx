@@ -1,16 +1,16 @@
 import { useCallback, useEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
 
+import type { TabId } from '../navigation/tabs';
 import { type Activity, ActivityCard } from './ActivityCard';
 
 const MOST_CARDS = 3;
 /** They have buttons at the top right, where the cards would cover them. */
-const VIEWS_WITH_BUTTONS = '.inbox-table, .dashboard, .schedules';
+const VIEWS_WITH_BUTTONS = new Set<TabId>(['schedules', 'inbox', 'agent', 'skills', 'dashboard', 'memory']);
 
 /** Notifications at the top right about vault changes by the agent or another program. Menus and dialogs cover them. */
-export function VaultActivityNotifier() {
+export function VaultActivityNotifier({ view }: { view: TabId }) {
   const [activities, setActivities] = useState<Activity[]>([]);
-  const [isInTitleBar, setIsInTitleBar] = useState(false);
   const remove = useCallback((id: string) => setActivities((all) => all.filter((one) => one.id !== id)), []);
 
   useEffect(
@@ -19,14 +19,13 @@ export function VaultActivityNotifier() {
         if (event.isSilent) return;
         const activity = { ...event, id: randomId() };
         setActivities((all) => [...all, activity].slice(-MOST_CARDS));
-        setIsInTitleBar(document.querySelector(VIEWS_WITH_BUTTONS) !== null);
       }),
     [],
   );
 
   if (activities.length === 0) return null;
   return createPortal(
-    <div className="activity-cards" data-in-title-bar={isInTitleBar || undefined}>
+    <div className="activity-cards" data-in-title-bar={VIEWS_WITH_BUTTONS.has(view) || undefined}>
       {activities.map((activity) => (
         <ActivityCard key={activity.id} activity={activity} onRemove={remove} />
       ))}
