@@ -61,9 +61,12 @@ const launcher = (name: string): string =>
 const launchersOf = (command: string): string[] =>
   ['nohup', 'setsid'].filter((name) => new RegExp(`\\b${name}\\s+xdg-open\\b`).test(command)).map(launcher);
 
-/** Before it takes back a stash it asks the program to let its own files step aside, and says when it has done so. */
+/**
+ * Before it takes back a stash it asks the program to let its own files step aside, and says when it has done so. A command may
+ * have opened a file of its own under that number.
+ */
 const GIT = `git() {
-  if [[ \${1-} != stash || ! \${2-} =~ ^(pop|apply)$ ]]; then command git "$@"; return; fi
+  if [[ \${1-} != stash || ! \${2-} =~ ^(pop|apply)$ || ! -S /dev/fd/9 ]]; then command git "$@"; return; fi
   { echo >&9 && read -r -t 60 <&9; } 2>/dev/null || :
   command git "$@" && set -- 0 || set -- $?
   { echo >&9; } 2>/dev/null || :

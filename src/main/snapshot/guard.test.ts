@@ -135,6 +135,14 @@ test('a stash can be taken back, also after a commit', async () => {
   }
 });
 
+test('notes that a command stashes and takes back need no backup, and its own descriptor 9 is left alone', async () => {
+  git('commit', '-qam', 'More');
+  writeFileSync(join(vault, 'a.md'), 'stashed');
+  const { stdout } = await run('git stash -q; git stash pop -q; exec 9> on; git stash -q; git stash pop -q');
+  expect(stdout).toBe('');
+  expect([read('a.md'), read('on')]).toEqual(['stashed', '']);
+});
+
 test('a conversation can be continued, and a folder made, while a command has stashed them for a moment', async () => {
   await addFolder('Trips');
   const later = await start('Later');

@@ -127,7 +127,7 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
     logger.info('Backed up what files have lost:', backups);
     for (const command of new Set([...commands, ...(ended ? [ended] : [])])) command.backups.push(...backups);
   };
-  const update = (ended?: RunningWork) =>
+  const update = (ended?: RunningWork, isOwnOnly = false) =>
     enqueue(async () => {
       if (isClosed) throw new Error('The vault has been closed');
       const named = [...commands].flatMap(({ asked }) => namedOwnFiles(asked));
@@ -138,7 +138,12 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
         for (let attempt = 1, isDone = false; !isDone; attempt++) {
           await thread.ask('look');
           const isLastAttempt = attempt === MAX_ATTEMPTS;
-          const found = await thread.ask('update', commands.size > 0, { named, isAtWork, isLastAttempt });
+          const found = await thread.ask('update', commands.size > 0, {
+            named,
+            isAtWork,
+            isLastAttempt,
+            isOwnOnly,
+          });
           noteBackups(found.backups, ended);
           isDone = found.isDone || commands.size > 0;
         }
@@ -151,6 +156,7 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
       }
     });
   const updateAlone = (ended?: RunningWork) => update(ended).catch(() => {}); // it is in the log
+  const putOwnBack = () => update(undefined, true).catch(() => {});
   const endUnseen = (command: RunningWork) => {
     command.endsUnseen = true;
     setTimeout(() => void updateAlone(command), UNSEEN_MS).unref();
@@ -172,7 +178,7 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
     const endStash = () => {
       if (!command.hasStash || !commands.has(command)) return;
       command.hasStash = false;
-      void updateAlone();
+      void putOwnBack();
     };
     const look = async (processes: 'ended' | 'running' | 'unseen') => {
       if (processes === 'unseen') endUnseen(command);
@@ -181,7 +187,7 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
       return command.backups;
     };
     const whileTakingBack = async (work: () => Promise<void>) => {
-      await updateAlone(); // what was written since the stash was made is in the snapshot then
+      await putOwnBack(); // what was written since the stash was made is in the snapshot then
       await enqueue(work);
       endStash();
     };
@@ -216,7 +222,7 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
       if (name?.endsWith('.tmp') || isOwnChange(join(sessions, name ?? ''))) return;
       nextLook ??= setTimeout(() => {
         nextLook = undefined;
-        if (mayLook()) void updateAlone();
+        if (mayLook()) void putOwnBack();
       }, LOOK_DELAY_MS);
     };
     watcher = commands.size > 0 && mayLook() ? tryTo(() => watch(sessions, lookSoon)) : undefined;
@@ -227,7 +233,7 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
     if (![...commands].some((command) => command.isAtWork)) return false;
     const elapsed = startStopwatch();
     while (!mayLook() && elapsed() < MAX_STASH_MS) await sleep(50);
-    await updateAlone();
+    await putOwnBack();
     return true;
   };
 

@@ -75,6 +75,8 @@ export interface WorkSince {
   /** Whether one was, and not only a server that it has left running. */
   isAtWork: boolean;
   isLastAttempt: boolean;
+  /** In the middle of a command, which may still give the person's files back, for example from a git stash. */
+  isOwnOnly: boolean;
 }
 
 /** The changes since the last look, before it is decided what becomes of them. */
@@ -146,7 +148,7 @@ const tasks = {
     enqueue(async (): Promise<{ backups: Backup[]; isDone: boolean }> => {
       isNextRunning = isAnyRunning;
       if (!findings || !store) return { backups: [], isDone: true };
-      const found = findings;
+      const found = work.isOwnOnly ? ownOf(findings) : findings;
       findings = undefined;
       const snapshot = store;
       const hasChanges = found.changed.size + found.gone.length > 0;
@@ -233,6 +235,15 @@ async function withRoom<Result>(
 
 /** On a full disk not even the folder could be made. */
 const firstExisting = (path: string): string => (existsSync(path) ? path : firstExisting(dirname(path)));
+
+function ownOf({ lookedAt, changed, gone }: Findings): Findings {
+  const isOwn = (path: string) => kindOf(path) !== 'person';
+  return {
+    lookedAt,
+    changed: new Map([...changed].filter(([path]) => isOwn(path))),
+    gone: gone.filter(isOwn),
+  };
+}
 
 /** Takes the changes into the snapshot. */
 async function takeIn(
