@@ -51,6 +51,7 @@ export default defineConfig({
           name: 'stories',
           environment: 'node',
           include: ['tests/**/*.test.ts'],
+          setupFiles: ['./tests/support/fresh-tries.ts'],
           sequence: { groupOrder: 1 }, // after the unit tests, which would slow the windows down
           maxWorkers: 4, // each drives a browser of its own
           env: { PAGE_TIMEOUT_MS: isNarrowed ? '10000' : '30000' },
