@@ -135,8 +135,7 @@ test('a stash can be taken back, also after a commit', async () => {
   }
 });
 
-test('notes that a command stashes and takes back need no backup, and its own descriptor 9 is left alone', async () => {
-  git('commit', '-qam', 'More');
+test('what git only stashes, or puts into the own files, needs no backup, and descriptor 9 of a command is left alone', async () => {
   writeFileSync(join(vault, 'a.md'), 'stashed');
   const { stdout } = await run('git stash -q; git stash pop -q; exec 9> on; git stash -q; git stash pop -q');
   expect(stdout).toBe('');

@@ -32,6 +32,7 @@ import { type Circumstances, deleteAgain, type FormerContent, type Outcome, putB
 import { copyRoom, EMPTY, hashOf, isCopy, type ReadFile, readFile, TIMES } from './read-files';
 import { readAllTimes, readInBatches, startHelpers, stopHelpers } from './read-with-helpers';
 import { type KnownFile, openStore, type SnapshotStore } from './snapshot-store';
+import { withoutCommitted } from './without-committed';
 import { withoutCopied } from './without-copied';
 
 /** Worker thread that keeps the snapshot of one vault: what all guarded files hold, each content once, and which file has which. */
@@ -350,7 +351,7 @@ async function replaceContents(
         if (backup) backups.push(toBackup(backup));
         for (const { hash } of texts) held.add(hash);
         const replaced = [...outcomes.values()].flatMap((outcome) => outcome.replaced ?? []);
-        const ofCommand = await backUpLost(snapshot, current, replaced);
+        const ofCommand = await backUpLost(snapshot, current, withoutCommitted(replaced, vault));
         if (ofCommand) backups.push({ ...toBackup(ofCommand), isOfCommand: true });
       }
       for (const hash of lost.map((path) => files.get(path)?.hash ?? ''))
