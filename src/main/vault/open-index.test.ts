@@ -51,14 +51,17 @@ test('a new vault that is opened several times in a row always gets an index', a
 });
 
 test('why an index cannot be opened is remembered until one can', async () => {
-  const vault = makeVault({ 'a.md': '' });
+  const vault = manyNotes(1500);
   writeFileSync(join(vault, '.marigrove'), 'a file where the folder should be');
   setVaultPath(vault);
   await expect(initVaultIndexer()).rejects.toThrow('EEXIST');
   expect([getIndexer(), getIndexError()]).toEqual([undefined, expect.stringContaining('EEXIST')]);
 
   rmSync(join(vault, '.marigrove'));
-  expect([await initVaultIndexer(), getIndexError()]).toEqual([true, null]);
+  const opened = initVaultIndexer();
+  await expect.poll(() => getIndexer()?.ready, { interval: 1 }).toBe(true);
+  expect(getIndexError()).toBeNull(); // although its first sync is still running
+  expect([await opened, getIndexError()]).toEqual([true, null]);
 
   setVaultPath('');
   expect([await initVaultIndexer(), getIndexer(), getIndexError()]).toEqual([

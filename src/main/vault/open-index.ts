@@ -125,6 +125,7 @@ export async function initVaultIndexer(): Promise<boolean> {
   try {
     await allClosed; // they may use the same file
     await own.initSchema();
+    if (indexer === own) lastInitError = null; // before the sync: the window may already ask for the notes
     logger.info('Schema initialized, starting full sync...');
     const begun = performance.now();
     await own.fullSync();
@@ -132,13 +133,11 @@ export async function initVaultIndexer(): Promise<boolean> {
     logger.info('Full sync complete in', ms, 'ms, status:', JSON.stringify(own.getStatus()));
   } catch (error) {
     if (indexer !== own) return false;
+    lastInitError = withCode(error); // before any await: another vault may be opened meanwhile
     await closeVaultIndexer();
-    lastInitError = withCode(error);
     throw error;
   }
-  if (indexer !== own) return false;
-  lastInitError = null;
-  return true;
+  return indexer === own;
 }
 
 /** The database says "disk I/O error" also when the disk is full: only the code tells. */
