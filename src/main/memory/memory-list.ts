@@ -153,7 +153,7 @@ export function saveStore(store: MemoryStore): void {
   if (cached?.isSingle) writeSharedJson(file, saved, (former) => former);
   else {
     const older = mergedCopies();
-    const kept = changeSharedJson(file, () => saved);
+    const kept = changeSharedJson(file, (found) => merge([saved, found])); // a command may have just damaged it
     logger.warn('Other or damaged versions of the list of memories are kept as', kept);
     for (const path of older) {
       tryTo(() => rmSync(path));

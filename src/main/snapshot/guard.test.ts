@@ -21,6 +21,8 @@ import { makeVault, putFiles } from '../../../tests/support/make-vault';
 import type { DesktopWindow } from '../../platform/desktop/types';
 import { writeFileAtomic } from '../../platform/files';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import type { MemoryItem } from '../../shared/types/memory';
+import { tryTo } from '../../shared/values';
 import { appFolders } from '../app-folders';
 import { getShellSession, takeLateNotices } from '../bash/bash-session';
 import { executeBashCommand } from '../bash/execute-bash-command';
@@ -29,6 +31,7 @@ import { createCanvas, readCanvas, updateCanvas } from '../canvas/canvas-service
 import { answerRequest } from '../ipc/handle';
 import { McpClient } from '../mcp/mcp-client';
 import { normalizeServerConfig } from '../mcp/mcp-config';
+import { loadStore, saveStore } from '../memory/memory-list';
 import { createFolder, readFolders } from '../sessions/conversation-folders';
 import { listSessionsFromJsonl } from '../sessions/conversation-list';
 import { sessionsDirOf } from '../sessions/data-folders';
@@ -295,6 +298,24 @@ test.each(['rm .mari*/folders.json', 'sed -i s/.$/_/ .mari*/folders.json', 'git 
     expect(names()).toEqual(new Set(['Trips', 'Recipes']));
   },
 );
+
+test('what a command has left running takes none of the own files either', async () => {
+  await run('(sleep 0.5; rm -r .mari*; echo > on) &> /dev/null &');
+  await expect.poll(() => existsSync(join(vault, 'on'))).toBe(true);
+  await expect.poll(questions).toEqual(ALL);
+  await expect.poll(() => tryTo(ownFiles)).toEqual(OWN);
+});
+
+test('a memory that is saved in the moment in which a command damages their list stands beside the others', async () => {
+  const save = (id: string) =>
+    saveStore({ ...loadStore(), memories: [...loadStore().memories, { id, content: id } as MemoryItem] });
+  save('one');
+  const running = run('sed -i s/.$/_/ .mari*/memories/store.json; echo > on; sleep 1');
+  await expect.poll(() => existsSync(join(vault, 'on')), { interval: 5 }).toBe(true);
+  save('two');
+  await running;
+  expect(new Set(loadStore().memories.map(({ id }) => id))).toEqual(new Set(['one', 'two']));
+});
 
 test('a canvas can be changed while a running command has taken it', async () => {
   await createCanvas({ identifier: 'trip', title: 'Trip', content: 'Oslo', conversationId: 'a' });

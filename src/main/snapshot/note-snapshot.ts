@@ -30,7 +30,9 @@ const MAX_START_MS = 5000;
 /** Whoever asks for a file that lies in a stash waits so long for the command that takes it back. */
 const MAX_STASH_MS = 5000;
 
-/** For so long a server may still write whose call has failed, and so may processes that a killed program has left. */
+/**
+ * For so long a server may still write whose call has failed, and so may processes that a killed program or a command has left.
+ */
 const UNSEEN_MS = 10 * 60_000;
 
 /** How often files are looked at that somebody keeps writing. */
@@ -55,7 +57,7 @@ export type { Backup };
 interface RunningWork {
   /** The command, or what a tool was asked for; empty before it begins. */
   asked: string;
-  /** Not before it begins, and not when it has only left a server running: then a sync service may have changed files. */
+  /** Not before it begins, and not when it has long left only a server running: then a sync service may have changed files. */
   isAtWork: boolean;
   /** The program's own files may lie in a stash that it takes back. Git refuses when they are there again. */
   hasStash?: boolean;
@@ -183,7 +185,7 @@ export function startNoteSnapshot(vault: string): () => Promise<void> {
     const look = async (processes: 'ended' | 'running' | 'unseen') => {
       if (processes === 'unseen') endUnseen(command);
       await update(processes === 'ended' ? command : undefined);
-      command.isAtWork = false;
+      setTimeout(() => (command.isAtWork = false), UNSEEN_MS).unref();
       return command.backups;
     };
     const whileTakingBack = async (work: () => Promise<void>) => {
