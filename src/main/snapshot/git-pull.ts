@@ -10,12 +10,14 @@ import { tryTo } from '../../shared/values';
  */
 export function filesPulledSince(time: number, folder: string): (path: string) => boolean {
   const git = gitFolderOf(folder);
-  const fetched = git === undefined ? undefined : tryTo(() => statSync(join(git, 'FETCH_HEAD')));
-  if (!fetched || fetched.size === 0 || fetched.mtimeMs <= time) return () => false; // empty while git is still fetching
+  const file = git === undefined ? '' : join(git, 'FETCH_HEAD');
+  const isNew = (tryTo(() => statSync(file).mtimeMs) ?? 0) > time;
+  const [commit] = isNew ? (tryTo(() => readFileSync(file, 'utf8')) ?? '').split(/\s/) : [];
+  if (!commit) return () => false; // the file is empty while git is still fetching
   const before = `HEAD@{${Math.floor(time / 1000) - 1}}`;
   const options = ['--name-only', '--no-renames', '--relative', '-z'];
   const list = () =>
-    execFileSync('git', ['diff', ...options, `${before}...FETCH_HEAD`, '--', '.marigrove'], {
+    execFileSync('git', ['diff', ...options, `${before}...${commit}`, '--', '.marigrove'], {
       cwd: folder,
       stdio: ['ignore', 'pipe', 'ignore'],
       maxBuffer: 100_000_000,
