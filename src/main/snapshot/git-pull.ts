@@ -1,8 +1,8 @@
-import { execFileSync } from 'node:child_process';
 import { readFileSync, statSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 
 import { tryTo } from '../../shared/values';
+import { askGit } from './ask-git';
 
 /**
  * Tells which of the program's own files in this folder another computer has changed, as far as somebody has fetched from
@@ -15,14 +15,8 @@ export function filesPulledSince(time: number, folder: string): (path: string) =
   const [commit] = isNew ? (tryTo(() => readFileSync(file, 'utf8')) ?? '').split(/\s/) : [];
   if (!commit) return () => false; // the file is empty while git is still fetching
   const before = `HEAD@{${Math.floor(time / 1000) - 1}}`;
-  const options = ['--name-only', '--no-renames', '--relative', '-z'];
-  const list = () =>
-    execFileSync('git', ['diff', ...options, `${before}...${commit}`, '--', '.marigrove'], {
-      cwd: folder,
-      stdio: ['ignore', 'pipe', 'ignore'],
-      maxBuffer: 100_000_000,
-    });
-  const paths = tryTo(() => new Set(list().toString().split('\0')));
+  const diff = ['diff', '--name-only', '--no-renames', '--relative', '-z', `${before}...${commit}`];
+  const paths = tryTo(() => new Set(askGit(folder, [...diff, '--', '.marigrove']).split('\0')));
   return (path) => paths?.has(path) ?? true;
 }
 
