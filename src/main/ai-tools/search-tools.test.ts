@@ -179,7 +179,7 @@ test('both search a single file and the full path of the vault, and say when the
   expect(await call(grepTool, { pattern: 'read$', path: 'sub/b.md' })).toMatchObject(hit);
   expect(await call(grepTool, { pattern: 'read$', path: vault, glob: 'sub/*' })).toMatchObject(hit);
   for (const path of [join(vault, 'sub'), 'sub/b.md']) {
-    for (const pattern of ['sub/*', '*.md', './sub/*', `${vault}/**/*.md`]) {
+    for (const pattern of ['sub/*', '*.md', './sub/*', '/sub/*', `${vault}/**/*.md`]) {
       expect(await call(globTool, { pattern, path }), pattern).toMatchObject({ matches: ['sub/b.md'] });
       expect(await call(grepTool, { pattern: 'read$', path, glob: pattern }), pattern).toMatchObject(hit);
     }

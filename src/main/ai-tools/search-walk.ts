@@ -93,9 +93,9 @@ const sourceOf = (pattern: string): string =>
     return token.startsWith('[') ? `(?:${token}|${escapeForRegExp(token)})` : escapeRegex(token);
   });
 
-/** Like `globToRegex`, for paths relative to the vault root. The glob may begin with the full path of the vault. */
+/** Like `globToRegex`, for paths relative to the vault root, which the glob may begin with as a full path or as "/". */
 export function vaultGlobToRegex(pattern: string, vaultPath: string): RegExp {
-  const beginning = ['./', `${vaultPath}/`].find((one) => pattern.startsWith(one)) ?? '';
+  const beginning = ['./', `${vaultPath}/`, '/'].find((one) => pattern.startsWith(one)) ?? '';
   return globToRegex(pattern.slice(beginning.length));
 }
 
