@@ -80,6 +80,8 @@ export interface ToolRun {
   model?: ModelSetting;
   /** Called with the tokens of each sub-agent that has ended. */
   onSubagentTokens?: (tokens: number) => void;
+  /** How long the conversation is by now. */
+  countUsedTokens?: () => number;
 }
 
 /** The available tools, in a stable order, so that endpoints can reuse their prompt cache. */
@@ -165,13 +167,14 @@ const OF_THE_CONVERSATION = ['create_goal', 'set_session_title', 'set_project', 
 
 /** Sub-agents get the other enabled built-in tools. */
 const subagentTool = (
-  { window, beforeToolCall, onSubagentTokens, session, isUnattended, model }: ToolRun,
+  { window, beforeToolCall, onSubagentTokens, countUsedTokens, session, isUnattended, model }: ToolRun,
   tools: AgentTool[],
 ): AgentTool =>
   createSpawnSubagentTool({
     sender: window,
     beforeToolCall,
     onTokens: onSubagentTokens,
+    countUsedTokens,
     getTools: () =>
       tools
         .filter(({ name }) => !OF_THE_CONVERSATION.includes(name))

@@ -6,7 +6,7 @@ import { afterAll, expect, test } from 'vitest';
 
 import { makeVault } from '../../../tests/support/make-vault';
 import { getVaultPath, setVaultPath } from '../vault/current-vault';
-import { closeVaultIndexer, initVaultIndexer } from '../vault/open-index';
+import { closeVaultIndexer, initVaultIndexer, refreshIndex } from '../vault/open-index';
 import { callFrom } from './calling-session';
 import { defineTool } from './define-tool';
 import { queryVaultDbTool } from './query-vault-db-tool';
@@ -51,6 +51,21 @@ test.each([
   expect(answer.truncated).toBe(hint === 'OFFSET' ? true : undefined);
 });
 
+const example = (name: string) => {
+  const [, sql] = new RegExp(`${name}: (SELECT .*)`).exec(queryVaultDbTool.description) ?? [];
+  return ask({ sql });
+};
+
+test('a note that was moved counts as linked by its old path, which still opens it', async () => {
+  const text = 'Leeks, potatoes and a little cream';
+  setVaultPath(makeVault({ 'a.md': '[[Recipes/Soup]] [[gone]]', 'Recipes/Soup.md': text }));
+  await initVaultIndexer();
+  renameSync(join(getVaultPath(), 'Recipes/Soup.md'), join(getVaultPath(), 'Leek.md'));
+  await refreshIndex();
+  expect((await example('Notes linked nowhere.*?')).rows).toEqual([]);
+  expect((await example('Broken links')).rows).toEqual([{ source: 'a.md', target: 'gone.md' }]);
+});
+
 test('the queries that the model is shown find the notes linked nowhere, and the broken links', async () => {
   await closeVaultIndexer();
   const files = {
@@ -66,10 +81,6 @@ test('the queries that the model is shown find the notes linked nowhere, and the
   };
   setVaultPath(makeVault(files));
   await initVaultIndexer();
-  const example = (name: string) => {
-    const [, sql] = new RegExp(`${name}: (SELECT .*)`).exec(queryVaultDbTool.description) ?? [];
-    return ask({ sql });
-  };
   expect((await example('Notes linked nowhere.*?')).rows).toEqual([{ path: 'alone.md' }]);
   expect((await example('Broken links')).rows).toEqual([{ source: 'a.md', target: 'gone.md' }]);
   expect((await example('Notes that link each other')).rows).toEqual([{ source: 'a.md', note: 'c/Beta.md' }]);

@@ -35,7 +35,7 @@ Examples:
 - Changed today (the dates in notes are UTC): SELECT path FROM notes WHERE date(mtime_ms/1000, 'unixepoch', 'localtime') = date('now', 'localtime')
 - Notes linked nowhere (but maybe in properties, or as [text](note.md): use grep): ${NOTES_WITHOUT_LINKS}
 - Broken links: ${BROKEN_LINKS}
-- Notes that link each other: SELECT a.source, a.note FROM resolved_links a JOIN resolved_links b ON a.source = b.note AND a.note = b.source WHERE a.source < a.note`,
+- Notes that link each other: SELECT DISTINCT a.source, a.note FROM resolved_links a JOIN resolved_links b ON a.source = b.note AND a.note = b.source WHERE a.source < a.note`,
   parameters,
   accepts: Type.Object({ ...parameters.properties, limit: Type.Optional(Type.Unknown()) }),
   parallel: true,

@@ -86,10 +86,17 @@ interface SpawnDeps extends Pick<SubagentParent, 'sender' | 'beforeToolCall' | '
   getConfig: () => SubagentModel;
   /** What a sub-agent has to know beside its task. */
   describeSurroundings?: () => string;
+  /** How long the conversation is by now, which leaves less room for the reports. */
+  countUsedTokens?: () => number;
 }
 
 /** Lets the agent delegate one task, or several in parallel, to sub-agents with a context of their own. */
-export const createSpawnSubagentTool = ({ getConfig, describeSurroundings, ...run }: SpawnDeps) =>
+export const createSpawnSubagentTool = ({
+  getConfig,
+  describeSurroundings,
+  countUsedTokens,
+  ...run
+}: SpawnDeps) =>
   defineTool({
     name: 'spawn_subagent',
     label: 'Spawn Sub-Agent',
@@ -99,7 +106,10 @@ export const createSpawnSubagentTool = ({ getConfig, describeSurroundings, ...ru
     parallel: true, // the tasks of a batch run in parallel as well
     async run({ agent_type, description, prompt, name, tasks = [] }, signal, toolCallId, callCount) {
       const config = getConfig();
-      const surroundings = [describeSurroundings?.(), describeRoom(config, callCount, tasks.length || 1)]
+      const surroundings = [
+        describeSurroundings?.(),
+        describeRoom(config, { callCount, usedTokens: countUsedTokens?.() }, tasks.length || 1),
+      ]
         .filter(Boolean)
         .join('\n');
       const parent = { ...run, toolCallId, config, surroundings, signal };
@@ -117,8 +127,12 @@ export const createSpawnSubagentTool = ({ getConfig, describeSurroundings, ...ru
   });
 
 /** How long a report may be, so that all of them are read whole. A word has some 1.5 tokens, as a Chinese character has. */
-function describeRoom({ contextWindow }: SubagentModel, callCount: number, reports: number): string {
-  const room = maxResultTokens(contextWindow || DEFAULT_CONTEXT_WINDOW, { callCount });
+function describeRoom(
+  { contextWindow }: SubagentModel,
+  answer: { callCount: number; usedTokens?: number },
+  reports: number,
+): string {
+  const room = maxResultTokens(contextWindow || DEFAULT_CONTEXT_WINDOW, answer);
   const tokens = room / reports - FIELDS_TOKENS;
   const words = Math.max(MIN_WORDS, Math.floor(tokens / 1.8 / 10) * 10);
   return `Your report may have up to ${words} words; what is longer loses its middle.`;

@@ -57,6 +57,7 @@ export const fetchHtmlWithHiddenWindow = (
 ): Promise<string> =>
   loadHiddenPage(url, {
     userAgent: DEFAULT_USER_AGENT,
+    languages: inWindowLanguage({ en: 'en,zh-CN,zh', zh: 'zh-CN,zh,en' }),
     width: 1280,
     height: 800,
     timeoutMs,

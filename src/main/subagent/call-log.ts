@@ -2,6 +2,7 @@ import type { AgentToolResult } from '../../platform/agent';
 import { textOfMessage } from '../../platform/llm';
 import { shorten } from '../../shared/cut-text';
 import { parseRecord, textOr } from '../../shared/values';
+import { onlyReads } from '../bash/keep-notes';
 import { hasFailed } from '../langfuse/trace-agent';
 import { WRITING_TOOLS } from './registry';
 
@@ -10,14 +11,15 @@ const MAX_CALL = 240;
 
 /** The tool calls of one sub-agent, for the agent that has started it. */
 export class CallLog {
-  private readonly calls = new Map<string, { text: string; state?: 'stopped' | 'failed' }>();
+  private readonly calls = new Map<string, { text: string; command: string; state?: 'stopped' | 'failed' }>();
   private readonly outputs = new Set<string>();
 
   start(id: string, name: string, args: Record<string, unknown>): void {
     const short = JSON.stringify(args, (_key, value: unknown) =>
       typeof value === 'string' ? shorten(value, MAX_TEXT) : value,
     );
-    this.calls.set(id, { text: shorten(`${name} ${short}`, MAX_CALL), state: 'stopped' });
+    const command = name === 'bash' ? textOr(args.command, '') : '';
+    this.calls.set(id, { text: shorten(`${name} ${short}`, MAX_CALL), command, state: 'stopped' });
   }
 
   /** A call that ends only because the agent is being stopped may have taken effect or not. */
@@ -32,6 +34,8 @@ export class CallLog {
     if (call && !isStopped) call.state = isFailure ? 'failed' : undefined;
     const output = !isFailure && WRITING_TOOLS.includes(name) && outputOf(textOfMessage(outcome.result));
     if (output) this.outputs.add(output);
+    // Only the command tells which files it has made.
+    if (call?.command && !isFailure && !onlyReads(call.command)) this.outputs.add(call.text);
   }
 
   /**
@@ -44,7 +48,7 @@ export class CallLog {
     );
   }
 
-  /** The files and canvases that were made or changed. */
+  /** The files and canvases that were made or changed, and the commands that may have done so. */
   listOutputs(): string[] {
     return [...this.outputs];
   }

@@ -96,7 +96,12 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
   );
   let spentTokens = 0;
   await awaitMcpTools(signal);
-  const tools = toolsOf(chat, beforeToolCall, (tokens) => (spentTokens += tokens));
+  const tools = toolsOf(
+    chat,
+    beforeToolCall,
+    (tokens) => (spentTokens += tokens),
+    () => countNextRequest(agent.state),
+  );
   const prompt = promptOf(chat);
 
   // The order matters: stored before the compaction, the question would be summarised; stored before the context is
@@ -233,9 +238,18 @@ function toolsOf(
   { run, sender, session, config: model, replies, isUnattended, selectedTools }: AgentChat,
   beforeToolCall: BeforeToolCall,
   onSubagentTokens: (tokens: number) => void,
+  countUsedTokens: () => number,
 ) {
   const shown = { ...replies, window: sender, beforeToolCall };
-  const toolRun = { ...shown, session, isUnattended, sessionKey: run.sessionId, model, onSubagentTokens };
+  const toolRun = {
+    ...shown,
+    session,
+    isUnattended,
+    sessionKey: run.sessionId,
+    model,
+    onSubagentTokens,
+    countUsedTokens,
+  };
   return getFilteredAgentTools(toolRun, selectedTools);
 }
 

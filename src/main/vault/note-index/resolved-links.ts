@@ -50,12 +50,18 @@ WITH
   possible AS MATERIALIZED (
     SELECT link, path FROM cut JOIN links ON cut.name = links.name COLLATE NOCASE
       AND instr(lower(place), lower('/' || substr(target, 1, length(target) - 3) || '#'))),
+  moved AS (
+    SELECT target AS link, new_path AS path, max(number) AS number
+    FROM (SELECT DISTINCT target FROM note_links) JOIN note_moves ON old_path = target GROUP BY target
+    UNION ALL SELECT link, next.new_path, next.number FROM moved JOIN note_moves next ON next.number = (
+      SELECT min(number) FROM note_moves WHERE old_path = moved.path AND number > moved.number)),
   opened AS MATERIALIZED (
     SELECT link, path, MIN(distance) FROM (
       SELECT link, path, length(path) + (path <> link) + (folded_path <> target COLLATE NOCASE) * 1000000 AS distance
       FROM links JOIN found ON found.name = links.name COLLATE NOCASE
         AND substr('/' || folded_path, -length(target) - 1) = '/' || target COLLATE NOCASE
-      UNION ALL SELECT link, path, 2000000 FROM possible)
+      UNION ALL SELECT link, path, 2000000 FROM possible
+      UNION ALL SELECT link, path, 1e15 - number FROM moved JOIN notes USING (path))
     GROUP BY link)
 SELECT source, target, coalesce(path, '') AS note
 FROM note_links LEFT JOIN opened ON link = target

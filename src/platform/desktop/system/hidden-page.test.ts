@@ -21,6 +21,7 @@ const PAGES: Record<string, string> = {
         document.body.append([navigator.userAgent, innerWidth + 'x' + innerHeight, typeof window.api].join(' '));
       }, 50));
     </script>`,
+  '/languages': `<script>document.write('<p>' + navigator.languages)</script>`,
   '/moves-on': `<script>location.replace('/scripted')</script>`,
   '/intruder': `<p id="mine">Still here</p><iframe src="file:///etc/passwd"></iframe><iframe src="/to-file"></iframe><script>
       Object.defineProperty(Element.prototype, 'outerHTML', { get: () => 'forged' });
@@ -69,6 +70,11 @@ describe.runIf(findBrowser())('a hidden page', () => {
   afterAll(() => {
     server.closeAllConnections();
     server.close();
+  });
+
+  test('asks for a page in the preferred language', async () => {
+    const languages = 'zh-CN,en';
+    expect(await loadHiddenPage(`${at}/languages`, { ...options, languages })).toContain(`<p>${languages}`);
   });
 
   let temporary: string;

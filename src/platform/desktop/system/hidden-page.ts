@@ -8,6 +8,8 @@ import { startThrowawayBrowser } from './throwaway-browser';
 
 export interface HiddenPageOptions {
   userAgent: string;
+  /** Like "en,zh-CN", the preferred one first. */
+  languages?: string;
   width: number;
   height: number;
   /** Timeout for starting the browser and loading the page. */
@@ -36,7 +38,7 @@ export async function loadHiddenPage(url: string, options: HiddenPageOptions): P
 
 async function loadInBrowser(url: string, options: HiddenPageOptions): Promise<string> {
   const { timeoutMs, settleMs, signal } = options;
-  const browser = startThrowawayBrowser(options.userAgent);
+  const browser = startThrowawayBrowser(options.userAgent, options.languages);
   try {
     const loading = load(browser.pipe, url, options);
     const session = await waitAtMost({ limitMs: timeoutMs, signal }, loading, 'Loading the page');

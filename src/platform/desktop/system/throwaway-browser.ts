@@ -38,7 +38,7 @@ const CLEANUP_SCRIPT = `
   });`;
 
 /** Starts a headless browser with a temporary profile, so that its pages cannot get at the person's cookies. */
-export function startThrowawayBrowser(userAgent: string): ThrowawayBrowser {
+export function startThrowawayBrowser(userAgent: string, languages = 'en'): ThrowawayBrowser {
   const program = findBrowser();
   if (!program) throw new Error('No browser found: please install Chrome, Chromium or Edge');
   const parent = folderForBrowser(program, tmpdir());
@@ -51,7 +51,7 @@ export function startThrowawayBrowser(userAgent: string): ThrowawayBrowser {
   const { child, pipe } = spawnBrowser({
     program,
     profile,
-    args: [...ARGUMENTS, `--user-agent=${userAgent}`],
+    args: [...ARGUMENTS, `--user-agent=${userAgent}`, `--accept-lang=${languages}`],
     env: { ...process.env, TMPDIR: folder, TEMP: folder, TMP: folder }, // its temporary files are removed, too
   });
   // Its process group, so that all its processes can be killed at once.
