@@ -35,7 +35,7 @@ export class CallLog {
     const output = !isFailure && WRITING_TOOLS.includes(name) && outputOf(textOfMessage(outcome.result));
     if (output) this.outputs.add(output);
     // Only the command tells which files it has made.
-    if (call?.command && !isFailure && !onlyReads(call.command)) this.outputs.add(call.text);
+    if (call?.command && !isStopped && !isFailure && !onlyReads(call.command)) this.outputs.add(call.text);
   }
 
   /**
