@@ -206,6 +206,7 @@ test('a click into an embedded page does not let it take the focus later', async
   const isReady = async (one: Frame) => one.url() === `${site}/greedy` && (await one.$('input')) !== null;
   const frame = await page.waitForFrame((one) => isReady(one).catch(() => false));
   await frame.click('input');
+  await frame.waitForFunction('document.hasFocus()'); // the page runs in another process
   await page.keyboard.type('for the page');
   await page.click('[role=textbox]');
   await page.keyboard.type('for the agent', { delay: 100 });
