@@ -115,7 +115,7 @@ function writeConversation(path: string, messages: number, size: number): void {
     const message = { role, content, ...(role === 'toolResult' && { toolCallId: `${n}` }) };
     lines.push({ type: 'message', id: `${n}`, parentId: `${n - 1}`, timestamp, message });
   }
-  lines.push({ type: 'session_info', id: 't', parentId: null, timestamp, name: 'A talk' });
+  lines.push({ type: 'session_info', id: 't', parentId: `${messages - 1}`, timestamp, name: 'A talk' });
   writeFileSync(path, lines.map((line) => `${JSON.stringify(line)}\n`).join(''));
 }
 

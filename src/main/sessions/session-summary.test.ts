@@ -11,12 +11,11 @@ const folder = mkdtempSync(join(tmpdir(), 'summaries-'));
 const MIB = 1024 * 1024;
 
 const header = { type: 'session', id: 'S', timestamp: '2026-06-01T13:01:33.792Z' };
-const title = (name: string) => ({ type: 'session_info', id: 't', parentId: null, timestamp: '', name });
+const title = (name: string) => ({ type: 'session_info', id: 't', timestamp: '', name });
 const meta = (data: object) => ({ type: 'custom', id: 'c', customType: 'session_meta', data });
 const said = (role: string, content: unknown) => ({
   type: 'message',
   id: 'm',
-  parentId: null,
   message: { role, content },
 });
 

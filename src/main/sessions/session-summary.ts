@@ -1,7 +1,7 @@
 import { closeSync, openSync, readSync, statSync } from 'node:fs';
 import { basename } from 'node:path';
 
-import { lineRanges, parseLine, roleAtGlance } from '../../platform/session-files';
+import { lineRanges, messageAtGlance, parseLine } from '../../platform/session-files';
 import { isRecord, textOr, tryTo } from '../../shared/values';
 import { log } from '../logging/logger';
 import { rememberVaultPath } from '../vault/current-vault';
@@ -14,7 +14,7 @@ const HEAD_SIZE = 16 * 1024;
 const TAIL_SIZE = 64 * 1024;
 const PREVIEW_LENGTH = 80;
 const BYTES_PER_MESSAGE = 1000;
-/** The last of the conflict markers that git leaves in a file. */
+/** The last of the conflict markers that git may leave in a file: a long one may be read only from there on. */
 const CONFLICT_END = '>>>>>>>';
 
 export interface SessionSummary {
@@ -118,12 +118,17 @@ interface Findings {
 function scan(bytes: Buffer): Findings {
   const found: Findings = { meta: null, userMessages: 0, preview: '' };
   const spoken: [start: number, end: number][] = [];
+  let newestId: unknown;
   for (const [start, end] of lineRanges(bytes)) {
-    let role: unknown = roleAtGlance(bytes, start, end);
-    if (!role) {
+    const glance = messageAtGlance(bytes, start, end);
+    let { role, id }: { role?: unknown; id?: unknown } = glance ?? {};
+    if (!glance || glance.parentId !== newestId) {
       const text = bytes.toString('utf8', start, end);
       const line = parseLine(text) ?? {};
-      if (text.startsWith(CONFLICT_END)) found.isUnjoined = true;
+      if (line.type !== 'session') id = line.id;
+      // What the other computer has added follows an earlier entry.
+      const isBranch = newestId !== undefined && line.parentId !== undefined && line.parentId !== newestId;
+      if (isBranch || text.startsWith(CONFLICT_END)) found.isUnjoined = true;
       if (line.joinedIds) found.isUnjoined = false;
       if (line.type === 'session') found.header = line;
       if (line.type === 'session_info') found.name = textOr(line.name, '');
@@ -132,6 +137,7 @@ function scan(bytes: Buffer): Findings {
       }
       if (line.type === 'message' && isRecord(line.message)) role = line.message.role;
     }
+    newestId = id ?? newestId;
     if (role === 'user') found.userMessages++;
     if (role === 'user' || role === 'assistant') spoken.push([start, end]);
   }

@@ -248,8 +248,12 @@ test('a conversation is deleted with its copies, but not with messages that were
   expect([await list(0), await list(1)]).toEqual([[], []]);
 });
 
-/** Runs git, so to speak: both computers have added lines at the same place. */
-async function mergeInGit({ on }: Awaited<ReturnType<typeof openComputers>>, changes: Change[]) {
+/** Runs git, so to speak: both computers have added lines at the same place. Its marks are missing with `merge=union`. */
+async function mergeInGit(
+  { on }: Awaited<ReturnType<typeof openComputers>>,
+  changes: Change[],
+  hasMarks = true,
+) {
   const path = await on(0, (session) => session.getSessionFile());
   const start = readFileSync(path, 'utf8');
   const sides: string[] = [];
@@ -261,23 +265,30 @@ async function mergeInGit({ on }: Awaited<ReturnType<typeof openComputers>>, cha
       }),
     );
   }
-  const merged = `${start}<<<<<<< HEAD\n${sides.join('=======\n')}>>>>>>> other\n`;
+  const marked = `<<<<<<< HEAD\n${sides.join('=======\n')}>>>>>>> other\n`;
+  const merged = start + (hasMarks ? marked : sides.join(''));
   writeFileSync(path, merged);
   return { path, merged };
 }
 type Change = (session: MarigroveSessionManager) => void;
 
-test('after a merge in git the list knows what was sorted on both computers, and so does the next question', async () => {
-  for (const isAsked of [false, true]) {
+test.each([
+  { hasMarks: true, isAsked: false },
+  { hasMarks: true, isAsked: true },
+  { hasMarks: false, isAsked: false },
+])(
+  'after a merge in git the list knows what was sorted on both computers, and so does the next question: %o',
+  async ({ hasMarks, isAsked }) => {
     const computers = await openComputers(2);
     const { id, start, on, list } = computers;
-    const { path } = await mergeInGit(computers, [
+    const sort: Change[] = [
       (session) => session.appendSessionMeta({ pinned: true }),
       (session) => {
         session.setSessionName('Bees at night');
         session.appendSessionMeta({ folderId: 'f' });
       },
-    ]);
+    ];
+    const { path } = await mergeInGit(computers, sort, hasMarks);
     const vault = start(0);
     const ask = async () => void (await openConversation(id, vault)).appendUserMessage('And now?');
     if (isAsked) await runInSession(id, ask);
@@ -287,8 +298,8 @@ test('after a merge in git the list knows what was sorted on both computers, and
     await on(0, () => {});
     expect(await list(0)).toMatchObject(sorted);
     expect(readFileSync(path, 'utf8')).toBe(written);
-  }
-});
+  },
+);
 
 test('after a merge in git the model gets what was said on both computers, until it is all summarised', async () => {
   const computers = await openComputers(2);

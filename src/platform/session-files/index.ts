@@ -10,7 +10,7 @@ export type {
   StoredMessage,
   StoredRole,
 } from './entries';
-export { lineRanges, parseLine, roleAtGlance } from './lines';
+export { lineRanges, messageAtGlance, parseLine, roleAtGlance } from './lines';
 export { listSessions, readSessionInfo, sessionPaths } from './list-sessions';
 export { readNewestEntries } from './newest-entries';
 export { createSession, deleteSession, finishMovedSessions, isInMemory, openSession } from './open-sessions';
