@@ -12,7 +12,7 @@ import { waitAtMost } from '../../shared/wait-at-most';
 import { sendToMainWindow } from '../ipc/main-window';
 import { log } from '../logging/logger';
 import { isVaultMissing } from '../vault/files/vault-folder';
-import { withdrawText } from './consolidation/extract-buffer';
+import { bringTextBack, withdrawText } from './consolidation/extract-buffer';
 import { deletionsOf, listVersion, loadStore, updateItems } from './memory-list';
 import { refreshAggregatesSoon } from './notes/aggregate-notes';
 import {
@@ -117,7 +117,9 @@ function writeRow(db: MemoryDb, given: MemoryEntry): MemoryEntry {
   };
   const before = getMemoryEntry(db, entry.id);
   insertMemoryEntry(db, entry);
-  if (before && before.content !== entry.content) withdrawText(before.content);
+  const isSwitchedOff = before?.enabled && !entry.enabled;
+  if (before && (isSwitchedOff || before.content !== entry.content)) withdrawText(before.content);
+  if (entry.enabled) bringTextBack(entry.content);
   refreshAggregatesSoon(db);
   return entry;
 }

@@ -28,6 +28,7 @@ import { filterExtractInput } from './extract-service';
 
 const EXTRACT = /^你是记忆抽取助手/;
 const REM = /^你是记忆整合助手/;
+const HOUR_MS = 3_600_000;
 
 let model: ModelEndpoint;
 beforeEach(async () => {
@@ -92,6 +93,57 @@ test('a run extracts, summarises and tidies up; a quiet day asks no model', asyn
   expect((await dreamFullRun()).extract).toEqual({ extracted: 0, skipped: false });
   say();
   expect((await dreamFullRun()).extract).toEqual({ extracted: 2, skipped: false });
+});
+
+test('what a person deletes, corrects or switches off is not to be remembered again in other words, unless it is said anew', async () => {
+  await openDreaming();
+  const texts = {
+    city: 'Lives in Munich',
+    drink: 'Likes tea',
+    pet: 'Has a cat',
+    key: `Uses sk-${'x'.repeat(20)}`,
+  };
+  for (const [id, text] of Object.entries(texts)) await ask(CHANNELS.MEMORY_CREATE, memoryItem(id, text));
+  const say = (content: string, saidAt: number) => pushExtractTurns([{ role: 'user', content, saidAt }]);
+  const now = Date.now();
+  await ask(CHANNELS.MEMORY_UPDATE, 'city', { content: 'Lives in Bonn' }); // while the answer is under way
+  say('I moved to Munich, and my cat likes it.', now - 1000);
+  await ask(CHANNELS.MEMORY_TOGGLE, 'drink');
+  await ask(CHANNELS.MEMORY_DELETE, 'pet');
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('pet', texts.pet)); // "Undo"
+  await ask(CHANNELS.MEMORY_TOGGLE, 'key');
+  await ask(CHANNELS.MEMORY_DELETE, 'key');
+  const file = join(appFolders().data, 'unread-messages.json');
+  await expect.poll(() => readFileSync(file, 'utf8')).toContain('Uses sk-***');
+  say('After all I like tea again.', now + HOUR_MS);
+
+  model.replyTo(EXTRACT, async () => {
+    await ask(CHANNELS.MEMORY_DELETE, 'city'); // the model has not been told
+    return answer(['general', 'Is at home in Bonn']);
+  });
+  expect((await dreamFullRun()).extract).toEqual({ extracted: 0, skipped: true });
+  model.replyTo(EXTRACT, '[]');
+  await dreamFullRun();
+  say('I am back in Munich.', now + 2 * HOUR_MS);
+  await dreamFullRun();
+  const dialogues = model.requests
+    .filter(({ system }) => EXTRACT.test(system))
+    .map(({ question }) => question.split(/\n\n/)[1]?.replace(/^\[\d.*\n/gm, ''));
+  const told = (...withdrawn: string[]) =>
+    [
+      '对话：',
+      '用户: I moved to Munich, and my cat likes it.',
+      '[此时用户删除、更正或停用了以下记忆，不要再记]',
+      ...withdrawn.map((text) => `- ${text}`),
+      '用户: After all I like tea again.',
+    ].join('\n');
+  const first = ['Uses sk-***', 'Likes tea', 'Lives in Munich'];
+  expect(dialogues).toEqual([
+    told(...first),
+    told('Lives in Bonn', ...first),
+    '对话：\n用户: I am back in Munich.',
+  ]);
+  await expect.poll(() => readFileSync(file, 'utf8')).not.toMatch(/Munich|tea/);
 });
 
 test('what is said while memory is switched off is never extracted', async () => {
@@ -318,8 +370,6 @@ test('twenty new memories start a run, and a pause does', async () => {
     })
     .toBe(2);
 });
-
-const HOUR_MS = 3_600_000;
 
 /** Starts the program again at this time, and lets a minute pass, after which it makes up for what it has missed. */
 async function restartAt(

@@ -33,7 +33,13 @@ import {
   setConsolidationTime,
   takeExtractTurns,
 } from './extract-buffer';
-import { buildExtractPrompt, type ExtractTurn, parseExtractEntries, parseJsonArray } from './extract-service';
+import {
+  buildExtractPrompt,
+  type ExtractTurn,
+  parseExtractEntries,
+  parseJsonArray,
+  type WithdrawnText,
+} from './extract-service';
 import type { GovernanceReport } from './memory-governance';
 
 /**
@@ -61,7 +67,7 @@ const PROMPT_SHARE = 0.5;
  * rules, stay below 16,000 tokens together.
  */
 const MAX_TRIGGERED_TOKENS = 7500;
-/** Limit for the memories that the extraction is told, so that it does not extract them again. */
+/** Limit for the memories that the extraction is told, so that it does not extract them again; also for withdrawn ones. */
 const KNOWN_TOKENS = 2000;
 /** The start of the program comes first. */
 const CATCH_UP_AFTER_MS = 30_000;
@@ -137,14 +143,17 @@ export async function dreamExtractFromBatch(isTriggered = false): Promise<DreamR
     return skipped;
   }
   const tokens = promptTokens(model, isTriggered);
-  const entries = await memoryThread(db)('listToSummarise', Math.min(KNOWN_TOKENS, tokens / 4), false);
+  const maxKnown = Math.min(KNOWN_TOKENS, tokens / 4);
+  const entries = await memoryThread(db)('listToSummarise', maxKnown, false);
   const known = entries.map(({ content }) => content);
-  const { turns, isWithdrawn, isForgotten, end } = takeExtractTurns();
+  const { turns, withdrawn, isWithdrawn, isOutdated, isForgotten, end } = takeExtractTurns();
   if (turns.length === 0) {
     end([]);
     return skipped;
   }
-  const { kept, left } = newestTurns(turns, tokens - estimateTokens(known.join('\n')));
+  const notAgain = firstTexts(withdrawn, maxKnown);
+  const told = [...known, ...notAgain.map(({ text }) => text)].join('\n');
+  const { kept, left } = newestTurns(turns, tokens - estimateTokens(told));
   let answer: string;
   try {
     answer = await ask(
@@ -152,14 +161,14 @@ export async function dreamExtractFromBatch(isTriggered = false): Promise<DreamR
         '你是记忆抽取助手，严格按要求输出 JSON 数组。',
         'Write each "content" in English.',
       ),
-      buildExtractPrompt(kept, known),
+      buildExtractPrompt(kept, known, notAgain),
     );
   } catch (error) {
     logger.warn('dream-extract LLM 调用失败', error);
     end(wasNotAsked(error) ? turns : left);
     return { ...skipped, ...causeOf(error) };
   }
-  if (getMemoryDb() !== db || isForgotten()) {
+  if (getMemoryDb() !== db || isForgotten() || isOutdated()) {
     end(turns); // for the next run
     return skipped;
   }
@@ -193,6 +202,17 @@ const causeOf = (error: unknown): { error?: string } =>
 
 const promptTokens = ({ contextWindow }: { contextWindow: number }, isTriggered: boolean): number =>
   Math.min(contextWindow * PROMPT_SHARE, isTriggered ? MAX_TRIGGERED_TOKENS : Infinity);
+
+/** As many texts as fit into the prompt. */
+function firstTexts(texts: readonly WithdrawnText[], tokens: number): WithdrawnText[] {
+  let left = tokens;
+  return texts.filter(({ text }) => {
+    const size = estimateTokens(text);
+    if (size > left) return false;
+    left -= size;
+    return true;
+  });
+}
 
 /** The newest messages that fit into the prompt. The older ones are left for the next run. */
 function newestTurns(turns: readonly ExtractTurn[], tokens: number) {

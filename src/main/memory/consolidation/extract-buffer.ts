@@ -1,35 +1,43 @@
 import { existsSync } from 'node:fs';
 
 import { sessionPaths } from '../../../platform/session-files';
-import { isRecord, textList, textOr, tryTo } from '../../../shared/values';
+import { startOf } from '../../../shared/cut-text';
+import { isRecord, numberOr, textOr, tryTo } from '../../../shared/values';
+import { redactText } from '../../logging/redact';
 import { ownFile } from '../../own-file';
 import { sessionsDirOf } from '../../sessions/data-folders';
 import { findEarlierVaultPaths } from '../../sessions/earlier-vault-paths';
 import { getMemorySystemConfig } from '../memory-settings';
 import { computeContentHash } from '../store/memory-entry-utils';
-import type { ExtractTurn } from './extract-service';
+import type { ExtractTurn, WithdrawnText } from './extract-service';
+
+/** What an extraction must not remember again from messages that are older. */
+interface Withdrawn extends WithdrawnText {
+  hash: string;
+}
 
 /**
- * Messages for the next extraction of memories, with the texts that a person has deleted or corrected since they were
- * said: what stands in an old message must not be extracted again. They outlast the program, and go with their
- * conversation.
+ * Messages for the next extraction of memories, with the texts that a person has deleted, corrected or switched off since
+ * they were said. They outlast the program, and go with their conversation.
  */
 interface Unread {
   turns: readonly ExtractTurn[];
-  /** Hashes of the texts. */
-  withdrawn: ReadonlySet<string>;
+  withdrawn: readonly Withdrawn[];
 }
 
 /** What is stored for each vault. */
 interface StoredVault {
   turns: ExtractTurn[];
-  withdrawn: string[];
+  withdrawn: readonly Withdrawn[];
   /** Time of the last consolidation, in epoch milliseconds. */
   consolidatedAt: number;
 }
 
 const MAX_TURNS = 200;
-const NOTHING: Unread = { turns: [], withdrawn: new Set() };
+const MAX_WITHDRAWN = 1000;
+/** The beginning tells the extraction enough. */
+const MAX_WITHDRAWN_LENGTH = 500;
+const NOTHING: Unread = { turns: [], withdrawn: [] };
 
 /** In the program's own folder: another computer, to which the vault is synced, would read them once more. */
 const file = ownFile('unread-messages.json', 'Messages for the memory');
@@ -50,7 +58,7 @@ export function openExtractBuffer(path: string): void {
   consolidatedAt = known?.consolidatedAt ?? Date.now();
   unread = {
     turns: isCollecting() ? withoutDeleted(known?.turns ?? []) : [],
-    withdrawn: new Set(known?.withdrawn),
+    withdrawn: known?.withdrawn ?? [],
   };
   save();
 }
@@ -69,8 +77,23 @@ function readStored(value: unknown): StoredVault | undefined {
     ...(typeof conversationId === 'string' && { conversationId }),
     ...(typeof saidAt === 'number' && { saidAt }),
   }));
-  return { turns, withdrawn: textList(value.withdrawn), consolidatedAt: value.consolidatedAt };
+  const withdrawn = Array.isArray(value.withdrawn) ? value.withdrawn.map(readWithdrawn) : [];
+  return { turns, withdrawn, consolidatedAt: value.consolidatedAt };
 }
+
+/** Older versions have stored the hash alone. */
+function readWithdrawn(value: unknown): Withdrawn {
+  const { hash, text, withdrawnAt } = isRecord(value) ? value : { hash: value };
+  return {
+    hash: textOr(hash, ''),
+    text: textOr(text, ''),
+    withdrawnAt: numberOr(withdrawnAt, Date.now()),
+  };
+}
+
+/** A text is withdrawn from older messages alone: what a person says anew may be remembered. */
+const withdrawnFrom = (turns: readonly ExtractTurn[], withdrawn: readonly Withdrawn[]): Withdrawn[] =>
+  withdrawn.filter(({ withdrawnAt }) => turns.some(({ saidAt = 0 }) => saidAt <= withdrawnAt));
 
 function takeFromMovedVault(path: string): StoredVault | undefined {
   const gone = Object.keys(stored ?? {}).filter((known) => !existsSync(known));
@@ -91,11 +114,9 @@ function withoutDeleted(turns: readonly ExtractTurn[]): ExtractTurn[] {
 
 function save(): void {
   if (vaultPath === undefined) return;
-  const vault: StoredVault = {
-    turns: [...taken.turns, ...unread.turns],
-    withdrawn: [...taken.withdrawn, ...unread.withdrawn],
-    consolidatedAt,
-  };
+  const turns = [...taken.turns, ...unread.turns];
+  const withdrawn = withdrawnFrom(turns, [...taken.withdrawn, ...unread.withdrawn]);
+  const vault: StoredVault = { turns, withdrawn, consolidatedAt };
   stored = { ...stored, [vaultPath]: vault };
   file.write(stored);
 }
@@ -122,11 +143,25 @@ export function forgetTurnsWhenOff(): void {
 
 export const hasExtractTurns = (): boolean => unread.turns.length > 0;
 
-/** A person may say the same again later, so without messages there is nothing to remember. */
+/** Also without messages: the one that has told it may still be being answered. */
 export function withdrawText(content: string): void {
-  if (taken.turns.length === 0 && !hasExtractTurns()) return;
-  unread = { ...unread, withdrawn: new Set(unread.withdrawn).add(hashOf(content)) };
-  save();
+  if (!isCollecting()) return;
+  const hash = hashOf(content);
+  const text = startOf(redactText(content.trim()), MAX_WITHDRAWN_LENGTH);
+  const others = unread.withdrawn.filter((known) => known.hash !== hash).slice(1 - MAX_WITHDRAWN);
+  unread = { ...unread, withdrawn: [...others, { hash, text, withdrawnAt: Date.now() }] };
+  if (taken.turns.length > 0 || hasExtractTurns()) save();
+}
+
+/** For a text that is remembered after all: a deletion was undone, or somebody has said it once more. */
+export function bringTextBack(content: string): void {
+  if (taken.withdrawn.length === 0 && unread.withdrawn.length === 0) return;
+  const hash = hashOf(content);
+  const bringBack = ({ turns, withdrawn }: Unread): Unread => ({
+    turns,
+    withdrawn: withdrawn.filter((known) => known.hash !== hash),
+  });
+  [unread, taken] = [bringBack(unread), bringBack(taken)];
 }
 
 /** Forgets what was said in a conversation that is deleted. */
@@ -142,13 +177,17 @@ export function forgetConversationTurns(conversationId: string): void {
 /** Empties the buffer for an extraction. Messages that arrive meanwhile are kept for the next one. */
 export function takeExtractTurns() {
   const turns = withoutDeleted(unread.turns);
-  const earlier = unread.withdrawn;
-  taken = { turns, withdrawn: earlier };
+  const withdrawn = withdrawnFrom(turns, unread.withdrawn);
+  taken = { turns, withdrawn };
   unread = NOTHING;
   return {
     turns,
+    /** For the prompt, newest first. */
+    withdrawn: withdrawn.filter(({ text }) => text !== '').toReversed(),
     isWithdrawn: (content: string): boolean =>
-      earlier.has(hashOf(content)) || unread.withdrawn.has(hashOf(content)),
+      [...taken.withdrawn, ...unread.withdrawn].some(({ hash }) => hash === hashOf(content)),
+    /** Whether the prompt lacks a text that was withdrawn meanwhile. */
+    isOutdated: (): boolean => unread.withdrawn.length > 0,
     /**
      * Whether a conversation was deleted meanwhile, or the extraction switched off. Nobody knows which memories come from
      * which conversation.
@@ -157,10 +196,9 @@ export function takeExtractTurns() {
     /** Ends the extraction. `left` are the messages that it has not read. */
     end: (left: readonly ExtractTurn[]): void => {
       const kept = left.filter((turn) => taken.turns.includes(turn));
-      const withdrawn = kept.length > 0 ? [...earlier, ...unread.withdrawn] : unread.withdrawn;
       const all = [...kept, ...unread.turns].slice(-MAX_TURNS);
+      unread = { turns: all, withdrawn: withdrawnFrom(all, [...taken.withdrawn, ...unread.withdrawn]) };
       taken = NOTHING;
-      unread = { turns: all, withdrawn: new Set(all.length > 0 ? withdrawn : []) };
       save();
     },
   };
