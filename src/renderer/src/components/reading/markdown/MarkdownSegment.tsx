@@ -15,6 +15,7 @@ import { gatherReferences } from './gather-references';
 import { GrowingContext, useIsGrowing } from './growing';
 import { bracketSpacedPictures } from './images/picture-address';
 import { isTooComplex } from './is-too-complex';
+import { keepLines } from './keep-lines';
 import { keepNotes, keepText, tidyHtml } from './tree-changes';
 import { FIRST_ITEMS_OF_NOTE, useProgressiveList } from './use-progressive-list';
 
@@ -86,7 +87,7 @@ interface BlockProps {
   elements?: Components;
 }
 
-const REMARK: Options['remarkPlugins'] = [remarkGfm, remarkCjkFriendly];
+const REMARK: Options['remarkPlugins'] = [remarkGfm, remarkCjkFriendly, keepLines];
 const NOTE_TEXTS = {
   en: { footnoteLabel: 'Footnotes' },
   zh: {

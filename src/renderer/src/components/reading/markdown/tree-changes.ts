@@ -1,10 +1,11 @@
-/** Node of the HTML syntax tree (hast), as far as it is needed here. */
-interface TreeNode {
+/** Node of the syntax trees of Markdown (mdast) and HTML (hast), as far as it is needed here. */
+export interface TreeNode {
   type: string;
   value?: string;
   tagName?: string;
   properties?: Record<string, unknown>;
   children?: TreeNode[];
+  position?: { start: { offset?: number }; end: { offset?: number } };
 }
 
 const isNotes = ({ properties }: TreeNode): boolean => properties?.dataFootnotes === true;
@@ -25,7 +26,7 @@ export const keepNotes = () => (tree: TreeNode) => {
 const TAGS =
   'a|abbr|address|article|aside|audio|b|big|blockquote|br|button|caption|center|cite|code|col|colgroup|dd|del|details|dfn|div|dl|dt|em|embed|figcaption|figure|font|footer|form|g|h[1-6]|header|hr|i|iframe|img|input|ins|kbd|label|li|link|main|mark|meta|nav|nobr|object|ol|p|param|path|picture|pre|q|rp|rt|ruby|s|samp|script|section|small|source|span|strike|strong|style|sub|summary|sup|svg|table|tbody|td|tfoot|th|thead|tr|track|tt|u|ul|var|video|wbr';
 const INVISIBLE = /<!--[^]*?(?:-->|$)|<(script|style)\b[^]*?(?:<\/\1\s*>|$)/gi;
-const LINE_END = /<br\s*\/?>|<\/(?:p|div|li|tr|h[1-6]|summary)\s*>/i;
+export const LINE_END = /<br\s*\/?>|<\/(?:p|div|li|tr|h[1-6]|summary)\s*>/i;
 /** Ends before the next "<": many tags without a ">" would each be searched to the end of the text. */
 const TAG = new RegExp(String.raw`</?(?:${TAGS})(?:\s(?:"[^"]*"|'[^']*'|[^'"<>])*)?/?>`, 'gi');
 const ENTITY = /&(?:#\d+|#x[\da-f]+|[a-z]\w+);/gi;
