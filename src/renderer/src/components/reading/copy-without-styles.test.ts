@@ -83,6 +83,14 @@ test('steps keep their numbers in plain text, and the page stays as it was', () 
   expect(String(getSelection())).toBe('WaterWait');
 });
 
+test('a question keeps its lines beside its answer, and folded thoughts stay behind', () => {
+  const thoughts = '<div class="folding-body">Hm.</div><div class="folding-body" data-open="">So.</div>';
+  const question = '<p class="whitespace-pre-wrap">1 Mill Lane\n<span>@Plan</span>\nBristol</p>';
+  expect(copy(`<main>${question}${thoughts}<p class="reading">Yes.</p></main>`, 'main')).toBe(
+    '<p>1 Mill Lane<br><span>@Plan</span><br>Bristol</p><div>So.</div><p>Yes.</p>',
+  );
+});
+
 test('other text is copied as the browser does it', () => {
   expect(copy('<p id="a">b</p>', '#a')).toBeUndefined();
 });

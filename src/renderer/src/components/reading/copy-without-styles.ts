@@ -1,5 +1,6 @@
-/** Controls and drawings, which are no part of the text. */
-const LEFT_OUT = 'button:not(.image-frame), figcaption, svg, canvas, .sr-only';
+/** Controls and drawings, which are no part of the text, and what is folded away. */
+const LEFT_OUT =
+  'button:not(.image-frame), figcaption, svg, canvas, .sr-only, .folding-body:not([data-open])';
 const KEPT_ATTRIBUTES = new Set(['href', 'src', 'alt', 'start', 'type', 'checked']);
 /** What the selected text looks like even when only a part of it is selected. */
 const FORMAT = 'pre, code, strong, em, del, a';
@@ -39,6 +40,7 @@ function toPlainHtml(range: Range, around: Element): string {
   keepNumbers(range, copy);
   copy.querySelectorAll('.diff-view > span').forEach((line) => line.append('\n'));
   copy.querySelectorAll(LEFT_OUT).forEach((element) => element.remove());
+  copy.querySelectorAll('.whitespace-pre-wrap').forEach(writeLineEnds);
   copy
     .querySelectorAll('.image-frame')
     .forEach((frame) => frame.replaceWith(...frame.querySelectorAll('img')));
@@ -49,6 +51,19 @@ function toPlainHtml(range: Range, around: Element): string {
     }
   }
   return copy.innerHTML;
+}
+
+/** The lines of a question are only a matter of its style. */
+function writeLineEnds(element: Element): void {
+  for (const node of [...element.childNodes]) {
+    if (node instanceof Element) writeLineEnds(node);
+    else {
+      const lines = (node.textContent ?? '').split('\n');
+      node.replaceWith(
+        ...lines.flatMap((line, at) => (at > 0 ? [document.createElement('br'), line] : line)),
+      );
+    }
+  }
 }
 
 /** Three clicks mark a paragraph or a step up to the beginning of the next one, which would be an empty step. */
