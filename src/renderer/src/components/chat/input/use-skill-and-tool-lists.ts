@@ -1,4 +1,5 @@
-import { useEffect, useMemo, useState } from 'react';
+import { useEffect, useMemo } from 'react';
+import { create, type StoreApi, type UseBoundStore } from 'zustand';
 
 import type { ToolCatalogEntry } from '../../../../../shared/types/chat';
 import type { SkillListItem } from '../../../../../shared/types/skills';
@@ -10,11 +11,14 @@ import { sayTool } from './toolbar/group-tools';
 interface CachedList<Item> {
   read: () => Promise<Item[]>;
   /** Cache of the last answer, shown until the next one arrives: somebody who types fast would find an empty list. */
-  last?: Item[];
+  useLast: UseBoundStore<StoreApi<{ items?: Item[] }>>;
 }
 
-const skills: CachedList<SkillListItem> = { read: () => window.api.skillList() };
-const tools: CachedList<ToolCatalogEntry> = { read: readTools };
+const skills: CachedList<SkillListItem> = {
+  read: () => window.api.skillList(),
+  useLast: create(() => ({})),
+};
+const tools: CachedList<ToolCatalogEntry> = { read: readTools, useLast: create(() => ({})) };
 
 /** No run gets a tool that is switched off, so it cannot be picked either. */
 async function readTools(): Promise<ToolCatalogEntry[]> {
@@ -33,6 +37,10 @@ async function readTools(): Promise<ToolCatalogEntry[]> {
 export const useSkillList = (isAgentAtWork = false): SkillListItem[] | undefined =>
   usePresetWords(useCachedList(skills, isAgentAtWork));
 
+/** Names of the skills, one a line, as the composer has read them last: a text, so that only a change draws messages again. */
+export const useSkillNames = (): string =>
+  skills.useLast(({ items = [] }) => items.map(({ name }) => name).join('\n'));
+
 /** In the words of the window. */
 export function useToolCatalog(): ToolCatalogEntry[] | undefined {
   const language = useLanguage();
@@ -40,14 +48,10 @@ export function useToolCatalog(): ToolCatalogEntry[] | undefined {
   return useMemo(() => catalog?.map((tool) => sayTool(tool, language)), [catalog, language]);
 }
 
-function useCachedList<Item>(list: CachedList<Item>, refreshKey?: boolean): Item[] | undefined {
-  const [items, setItems] = useState(list.last);
+function useCachedList<Item>({ read, useLast }: CachedList<Item>, refreshKey?: boolean): Item[] | undefined {
   useEffect(() => {
-    const keep = (answer: Item[]) => {
-      list.last = answer;
-      setItems(answer);
-    };
-    list.read().then(keep, () => keep([]));
-  }, [list, refreshKey]);
-  return items;
+    const keep = (items: Item[]) => useLast.setState({ items });
+    read().then(keep, () => keep([]));
+  }, [read, useLast, refreshKey]);
+  return useLast().items;
 }

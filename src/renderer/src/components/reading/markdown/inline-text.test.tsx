@@ -49,7 +49,10 @@ test.each([
     '看看{mention @旅行：京都 (2026)} 吧，再用{mention @web_search} 查',
   ],
   ['问张三@李四，me@Kitchen plan', '问张三@李四，me@Kitchen plan'],
+  ['/Thank-you note to Priya, a/Plan B', '{skill /Thank-you note} to Priya, a/Plan B'],
+  ['/Thank-you notes', '{skill /Thank-you} notes'],
 ])('a sent %j is drawn as %j', (text, expected) => {
   const notes = ['Kitchen plan', 'Kitchen plan B', '旅行：京都 (2026)'];
-  expect(plain(render(<>{drawSentText(text, notes)}</>).container.innerHTML)).toBe(expected);
+  const mentioned = { notes, skills: ['Thank-you', 'Thank-you note', 'Plan B'] };
+  expect(plain(render(<>{drawSentText(text, mentioned)}</>).container.innerHTML)).toBe(expected);
 });

@@ -69,24 +69,31 @@ export function WikiLink({ link, onOpen }: WikiLinkProps) {
 export const splitHighlight = (text: string): ReactNode[] =>
   splitText(text, HIGHLIGHT_RE, ([, marked]) => <mark className="mark">{marked}</mark>);
 
-/**
- * The text of a sent message: highlights and chips. The notes that went along are known by their names, which may have
- * blanks and other marks. In a script without blanks a name may also begin right behind a letter.
- */
-export function drawSentText(text: string, notes: string[]): ReactNode {
-  const chips = sentChips(notes);
+/** The names of what a message may mention; they may have blanks and other marks. */
+interface Mentioned {
+  notes: string[];
+  skills: string[];
+}
+
+/** The text of a sent message: highlights and chips. In a script without blanks a name may also begin right behind a letter. */
+export function drawSentText(text: string, mentioned: Mentioned): ReactNode {
+  const chips = sentChips(mentioned);
   return join(inTexts(splitHighlight(text), (piece) => splitInlineChips(piece, chips)));
 }
 
-function sentChips(notes: string[]): RegExp {
-  const names = notes.toSorted((a, b) => b.length - a.length).map(escapeForRegExp); // "Plan B" before "Plan"
-  const known = `(?<![\\p{Script=Latin}\\p{M}\\d])@(?:${names.join('|')})(?![\\p{Script=Latin}\\p{M}\\d])`;
+function sentChips({ notes, skills }: Mentioned): RegExp {
+  const note = `(?<![\\p{Script=Latin}\\p{M}\\d])@(?:${anyOf(notes)})(?![\\p{Script=Latin}\\p{M}\\d])`;
+  const skill = String.raw`(?<!\S)/(?:${anyOf(skills)})(?!\S)`; // the composer puts a blank behind it
   const behindLetter = '(?<=[\\u3001-\\u9fff\\uff00-\\uffef])@[A-Za-z][\\w-]*';
-  return new RegExp(
-    [...(notes.length > 0 ? [known] : []), INLINE_CHIP_RE.source, behindLetter].join('|'),
-    'gu',
-  );
+  return new RegExp([note, skill, INLINE_CHIP_RE.source, behindLetter].join('|'), 'gu');
 }
+
+/** "Plan B" before "Plan". Without names it matches nothing. */
+const anyOf = (names: string[]): string =>
+  names
+    .toSorted((a, b) => b.length - a.length)
+    .map(escapeForRegExp)
+    .join('|') || '(?!)';
 
 export const splitInlineChips = (text: string, chips = INLINE_CHIP_RE): ReactNode[] =>
   splitText(text, chips, ([chip]) => (
