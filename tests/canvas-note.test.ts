@@ -11,6 +11,7 @@ import { join } from 'node:path';
 
 import { expect, test } from 'vitest';
 
+import { openChatScreen } from './support/chat-screen';
 import { startChatting, startConversation } from './support/conversation';
 
 test('a canvas stays one note, wherever a person files it and whoever writes into it', async () => {
@@ -97,4 +98,17 @@ test('a canvas stays one note, wherever a person files it and whoever writes int
   await app.restart();
   expect(await click()).toBe('Travels/Done.md');
   expect(notes()).toEqual(['Travels/Done.md', 'Travels/Trip.md']);
+});
+
+test('the open note of a canvas shows what the agent has just changed', async () => {
+  const chat = await openChatScreen();
+  const call = (name: string, args: object) =>
+    chat.model.reply({ toolCalls: [{ name, args: { identifier: 'list', ...args } }] }, 'It is on the list.');
+  call('create_canvas', { title: 'Packing', content: 'Shoes' });
+  await chat.send('Make a list');
+  await (await chat.page.waitForSelector('.deliverable-open'))?.click();
+  await chat.sees('Shoes');
+  call('update_canvas', { content: 'Shoes and a sun hat' });
+  await chat.send('Add a hat');
+  await chat.sees('Shoes and a sun hat');
 });

@@ -1,4 +1,5 @@
 import {
+  CANVAS_CHANGED,
   COMMAND_ENDED,
   ENQUEUE_SEND,
   FIND_MOVED_NOTE,
@@ -13,6 +14,7 @@ import {
   SCHEDULED_JOBS_CHANGED,
   SEND_QUEUED_NOW,
   SEND_QUEUES_CHANGED,
+  UPDATE_SHOWN_NOTE,
 } from '../../shared/internal-channels';
 import type { Transport } from '../transport';
 
@@ -30,6 +32,8 @@ export const createInternalApi = ({ on, request }: Transport) => ({
   onCommandEnded: on(COMMAND_ENDED),
   onMemoriesChanged: on(MEMORIES_CHANGED),
   findMovedNote: request(FIND_MOVED_NOTE),
+  onCanvasChanged: on(CANVAS_CHANGED),
+  updateShownNote: request(UPDATE_SHOWN_NOTE),
   readDrafts: request(READ_DRAFTS),
   keepDrafts: request(KEEP_DRAFTS),
   setPointerAreas: request(PET_POINTER_AREAS),

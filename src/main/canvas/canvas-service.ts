@@ -10,9 +10,11 @@ import {
   writeFileAtomic,
 } from '../../platform/files';
 import { errorOf, FAILURES } from '../../shared/failures';
+import { CANVAS_CHANGED } from '../../shared/internal-channels';
 import { noteStemFor } from '../../shared/note-name';
 import { createTaskQueue } from '../../shared/task-queue';
 import type { CanvasCreateParams, CanvasRecord, CanvasVersionEntry } from '../../shared/types/canvas';
+import { sendToMainWindow } from '../ipc/main-window';
 import { bringBackOwnFiles } from '../snapshot/note-snapshot';
 import { getVaultPath, pathInVault } from '../vault/current-vault';
 import { backUp } from '../vault/files/back-up';
@@ -126,12 +128,31 @@ export const publishCanvas = (
   identifier: string,
   targetFolder = '',
   reader?: Reader,
-): Promise<{ publishedPath: string } | null> => enqueue(() => saveAsNote(identifier, targetFolder, reader));
+): Promise<{ publishedPath: string } | null> =>
+  enqueue(() => saveAsNote(identifier, { targetFolder, reader }));
+
+/**
+ * Writes what is new in a canvas into its note when that is among the shown files, and tells whether it did. What a person has
+ * written there stays: where both have changed the same lines nothing happens, because only a click makes a second note.
+ */
+export const updateShownNote = (identifier: string, shown: string[]): Promise<boolean> =>
+  enqueue(async () => {
+    const canvas = await readCanvasFile(await getCanvasDir(), identifier);
+    const isSaved = canvas && (await readSavedNote(canvas));
+    return Boolean(isSaved && (await saveAsNote(identifier, { shown })));
+  });
+
+interface Saving {
+  targetFolder?: string;
+  /** The agent that saves it. */
+  reader?: Reader;
+  /** The only files that may be written. */
+  shown?: string[];
+}
 
 async function saveAsNote(
   identifier: string,
-  targetFolder: string,
-  reader: Reader | undefined,
+  { targetFolder = '', reader, shown }: Saving,
 ): Promise<{ publishedPath: string } | null> {
   const folder = await getCanvasDir();
   const vault = getVaultPath();
@@ -146,6 +167,7 @@ async function saveAsNote(
   const mayReplace = !note.isEdited || reader !== undefined || mergedText !== undefined;
   const path = mayReplace ? note.path : await findFree(note.path);
   const ifStill = fileState(path);
+  if (shown && !(ifStill && shown.some((file) => safeJoinVault(vault, file) === path))) return null;
   if (ifStill === undefined) await requireFolder(path, reader);
   try {
     return await changeFile([canvasPath(folder, identifier), path], async () => {
@@ -171,7 +193,7 @@ async function saveAsNote(
     });
   } catch (error) {
     if (!(error instanceof FileChangedError)) throw error;
-    return saveAsNote(identifier, targetFolder, reader); // somebody has saved the note since it was read
+    return saveAsNote(identifier, { targetFolder, reader, shown }); // somebody has saved the note since it was read
   }
 }
 
@@ -234,6 +256,7 @@ async function store(
   if (noteText !== undefined) await saveVersionSnapshot(canvas.id, noteText, 'user');
   await writeCanvasFile(folder, canvas);
   await saveVersionSnapshot(canvas.id, canvas.content, source);
+  sendToMainWindow(CANVAS_CHANGED, canvas.id);
 }
 
 /** Backs up a canvas file that was edited in another program, because no saved version holds that text. */

@@ -6,6 +6,7 @@ import { parse } from 'yaml';
 
 import { makeVault, putFiles } from '../../../tests/support/make-vault';
 import type { DesktopWindow } from '../../platform/desktop/types';
+import { UPDATE_SHOWN_NOTE } from '../../shared/internal-channels';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { CanvasRecord, CanvasVersionEntry } from '../../shared/types/canvas';
 import { callFrom } from '../ai-tools/calling-session';
@@ -22,6 +23,7 @@ import { answerRequest } from '../ipc/handle';
 import { MarigroveSessionManager } from '../sessions/session-manager';
 import { setConfig } from '../settings/config-store';
 import { setVaultPath } from '../vault/current-vault';
+import { readBody } from '../vault/notes/frontmatter';
 import { ownIdentifier } from './canvas-service';
 import { registerCanvasHandlers } from './handlers';
 
@@ -218,6 +220,34 @@ test('a click saves what the agent has changed beside what a person has changed 
     { publishedPath: 'Plan.md' },
   ]);
   expect(read('Plan.md')).toMatch(/\nBeans \(sown\)\nPeas\nCorn, two rows$/);
+});
+
+test('only its own note takes up what is new in a canvas while that is shown, and a person loses nothing', async () => {
+  const note = () => readBody(read('Plan.md'));
+  const change = async (content: string, ...shown: string[]) => {
+    vi.setSystemTime(Date.now() + 60_000);
+    await call(updateCanvasTool, { identifier: 'plan', content });
+    vi.setSystemTime(Date.now() + 60_000);
+    return ask(UPDATE_SHOWN_NOTE, 'plan', shown);
+  };
+  putFiles(vault, { 'Plan.md': 'Beans\nPeas' });
+  await create({ title: 'Plan', identifier: 'plan', content: 'Beans\nPeas' });
+  expect(await change('Beans\nCorn', 'Plan.md')).toBe(false); // a note of its own that only looks the same
+  rmSync(join(vault, 'Plan.md'));
+  await ask(IPC_CHANNELS.CANVAS_PUBLISH, 'plan');
+  expect(await change('Beans\nLeek', 'Other.md')).toBe(false);
+  expect(note()).toBe('Beans\nCorn');
+  expect(await change('Beans\nPeas\nLeek', join(vault, 'Plan.md'))).toBe(true);
+  expect(note()).toBe('Beans\nPeas\nLeek');
+
+  vi.setSystemTime(Date.now() + 60_000);
+  await call(updateCanvasTool, { identifier: 'plan', content: 'Beans\nPeas\nTwo leeks' });
+  writeFileSync(join(vault, 'Plan.md'), read('Plan.md').replace('Leek', 'No leek'));
+  expect(await ask(UPDATE_SHOWN_NOTE, 'plan', ['Plan.md'])).toBe(false);
+  expect([note(), existsSync(join(vault, 'Plan 2.md'))]).toEqual(['Beans\nPeas\nNo leek', false]);
+  rmSync(join(vault, 'Plan.md'));
+  expect(await ask(UPDATE_SHOWN_NOTE, 'plan', ['Plan.md'])).toBe(false);
+  expect(existsSync(join(vault, 'Plan.md'))).toBe(false);
 });
 
 test('another note that has its name by now is not the note of a canvas that was begun without a text', async () => {

@@ -55,15 +55,14 @@ function toPlainHtml(range: Range, around: Element): string {
 
 /** The lines of a question are only a matter of its style. */
 function writeLineEnds(element: Element): void {
-  for (const node of [...element.childNodes]) {
+  const pieces = [...element.childNodes].flatMap((node): (Node | string)[] => {
     if (node instanceof Element) writeLineEnds(node);
-    else {
-      const lines = (node.textContent ?? '').split('\n');
-      node.replaceWith(
-        ...lines.flatMap((line, at) => (at > 0 ? [document.createElement('br'), line] : line)),
-      );
-    }
-  }
+    if (!(node instanceof Text)) return [node];
+    return node.data
+      .split('\n')
+      .flatMap((line, at) => (at > 0 ? [document.createElement('br'), line] : line));
+  });
+  element.replaceChildren(...pieces);
 }
 
 /** Three clicks mark a paragraph or a step up to the beginning of the next one, which would be an empty step. */
