@@ -51,7 +51,7 @@ export function tokensOf(text: string): Token[] {
 export function patternOf({ kind, text }: Token, isFirst: boolean, tabWidth: number): string {
   switch (kind) {
     case 'line':
-      return `${PADDING}\\r?\\n`;
+      return `${PADDING}(?:\\r\\n|(?<!\\r)\\n)`; // never the second half of a line end
     case 'rule':
       return text.replace(/-+/, '-+');
     case 'cell':

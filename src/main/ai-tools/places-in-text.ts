@@ -1,39 +1,97 @@
 import { startOf } from '../../shared/cut-text';
 import { lettersOf } from './letters-of';
 
-const MAX_PLACES = 10;
+export const MAX_PLACES = 10;
 const MAX_LINES_AROUND = 30;
 /** Of a line. */
 const MAX_PIECE = 300;
 const MAX_LENGTH = 2000;
 
-/**
- * The places of a text that stands in a file several times, each with as many lines above it as tell it from the others, or
- * below it at the beginning of the file. Each can be sent as the text of an edit.
- */
-export function placesOf(text: string, wanted: string): string[] {
-  const places: string[] = [];
-  for (let at = text.indexOf(wanted); at >= 0; at = text.indexOf(wanted, at + 1)) {
-    if (places.length === MAX_PLACES) break;
-    places.push(withContext(text, at, at + wanted.length));
-  }
-  return places;
+export interface Range {
+  start: number;
+  end: number;
 }
 
-function withContext(text: string, from: number, to: number): string {
-  let start = lineStart(text, from);
-  const restOfLine = text.slice(to, lineEnd(text, to));
-  const isAlone = !`${text.slice(start, from)}\n${restOfLine}`.includes(text.slice(from, to));
-  let end = isAlone ? to + restOfLine.length : to;
-  const isUnique = () => {
-    const shown = text.slice(start, end);
-    return text.indexOf(shown) === text.lastIndexOf(shown);
+const DIGIT = /\p{Nd}/u;
+/** An accent makes another letter of the one before it, while some emojis have a mark that only says how they look. */
+const ACCENT = /(?![\ufe0e\ufe0f])\p{M}/u;
+
+/** Whether a place begins and ends where numbers and letters do: "12" does not stand in "120". */
+export function isWhole(text: string, { start, end }: Range): boolean {
+  const isDigit = (at: number) => DIGIT.test(text.charAt(at));
+  const splitsNumber = (isDigit(start - 1) && isDigit(start)) || (isDigit(end - 1) && isDigit(end));
+  return !splitsNumber && !ACCENT.test(text.charAt(end));
+}
+
+/**
+ * Where a text stands, whatever the line ends of either are: `count` places that do not overlap, and one more where the first
+ * overlaps another.
+ */
+export function exactPlaces(text: string, wanted: string, accepts = isWhole) {
+  const plain = withPlainLineEnds(text);
+  const plainWanted = withPlainLineEnds(wanted);
+  const returns = plain === text ? [] : Array.from(text.matchAll(/\r\n/g), ({ index }, nth) => index - nth);
+  const inText = (at: number) => at + firstFrom(returns, at);
+  const next = (from: number): Range | undefined => {
+    for (let at = plain.indexOf(plainWanted, from); at >= 0; at = plain.indexOf(plainWanted, at + 1)) {
+      const place = { start: at, end: at + plainWanted.length };
+      if (accepts(plain, place)) return place;
+    }
+    return undefined;
   };
-  for (let lines = 0; lines < MAX_LINES_AROUND && !isUnique(); lines++) {
+  const places: Range[] = [];
+  for (let place = next(0); place; place = next(place.end)) places.push(place);
+  const count = places.length;
+  const overlapping = places[0] && next(places[0].start + 1);
+  if (count === 1 && overlapping) places.push(overlapping);
+  return { count, places: places.map(({ start, end }) => ({ start: inText(start), end: inText(end) })) };
+}
+
+export const withPlainLineEnds = (text: string): string => text.replaceAll('\r\n', '\n');
+
+/**
+ * Shows places that hold the same letters, each with as many lines above it as tell it from the others, or below it at the
+ * beginning of the file. Each can be sent as the text of an edit, also by a model that writes marks in its own way.
+ */
+export function showPlaces(text: string, places: readonly Range[]): string[] {
+  const { letters, positions } = lettersOf(text);
+  const isUnique = (start: number, end: number) => {
+    const [first, last] = [start, end].map((at) => firstFrom(positions, at));
+    const shown = letters.slice(first, last);
+    return letters.indexOf(shown) === first && letters.lastIndexOf(shown) === first;
+  };
+  return places.slice(0, MAX_PLACES).map((place) => {
+    const { start, end } = withContext(text, place, places, isUnique);
+    return text.slice(start, end).replaceAll('\r\n', '\n').replace(/\r$/, '');
+  });
+}
+
+/** The index of the first position that is not before `at`, in a sorted list. */
+function firstFrom(positions: ArrayLike<number>, at: number): number {
+  let [from, to] = [0, positions.length];
+  while (from < to) {
+    const middle = (from + to) >> 1;
+    if ((positions[middle] ?? 0) < at) from = middle + 1;
+    else to = middle;
+  }
+  return from;
+}
+
+function withContext(
+  text: string,
+  place: Range,
+  places: readonly Range[],
+  isUnique: (start: number, end: number) => boolean,
+): Range {
+  let start = lineStart(text, place.start);
+  const endOfLine = lineEnd(text, place.end);
+  const isAlone = places.every((one) => one === place || one.end <= start || one.start >= endOfLine);
+  let end = isAlone ? endOfLine : place.end;
+  for (let lines = 0; lines < MAX_LINES_AROUND && !isUnique(start, end); lines++) {
     if (start > 0) start = lineStart(text, start - 1);
     else end = lineEnd(text, end + 1);
   }
-  return text.slice(start, end);
+  return { start, end };
 }
 
 /** The beginning of a line, or of a piece of a very long one. */

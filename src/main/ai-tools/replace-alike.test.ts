@@ -1,7 +1,12 @@
 import { expect, test } from 'vitest';
 
 import { cpuTime } from '../../../tests/support/cpu-time';
-import { replaceAlike } from './replace-alike';
+import { findAlike, replaceAlike } from './replace-alike';
+
+function replaceOnly(text: string, wanted: string, replacement: string): string | undefined {
+  const [place, ...others] = findAlike(text, wanted);
+  return place && others.length === 0 ? replaceAlike(text, place, replacement) : undefined;
+}
 
 const TABLE = '| a    | b   |\n|------|-----|\n| tea  | 3   |\n';
 
@@ -13,6 +18,7 @@ test.each([
   ['one\ntwo', 'one  \ntwo ', 'one  \n2 ', 'one\n2'],
   ['It’s good', "It's ", "It's very ", 'It’s very good'],
   ['a\r\nit’s\r\n', "a\nit's", "a\nb\nit's", 'a\r\nb\r\nit’s\r\n'],
+  ['a\r\nit’s\r\nb', "\nit's", '', 'a\r\nb'],
   ['- 🎉 It’s 🎉', "🎉 It's 🎉", "🎉 It's 🎂", '- 🎉 It’s 🎂'],
   [
     '| a   |\n|-----|\n| it’s |',
@@ -30,7 +36,7 @@ test.each([
     TABLE.replace('3', '5'),
   ],
 ])('in %j, %j becomes %j', (text, wanted, replacement, after) => {
-  expect(replaceAlike(text, wanted, replacement)).toBe(after);
+  expect(replaceOnly(text, wanted, replacement)).toBe(after);
 });
 
 test.each([
@@ -46,19 +52,19 @@ test.each([
   ['a change of blanks', 'It’s  \nme', "It's\nme", "It's  \nme"],
   ['a change of an indentation', '- a\n\t- b', '- a\n    - b', '- a\n- b'],
 ])('%s is left to the model', (_, text, wanted, replacement) => {
-  expect(replaceAlike(text, wanted, replacement)).toBeUndefined();
+  expect(replaceOnly(text, wanted, replacement)).toBeUndefined();
 });
 
 test('a text that nearly stands at very many places holds nothing up', () => {
   const startedAt = cpuTime();
-  expect(replaceAlike('it’s a '.repeat(100_000), `${"it's a ".repeat(600)}b`, 'x')).toBeUndefined();
-  expect(replaceAlike('it’s a \n'.repeat(100_000), `${"it's a ".repeat(600)}`, 'x')).toBeUndefined();
+  expect(replaceOnly('it’s a '.repeat(100_000), `${"it's a ".repeat(600)}b`, 'x')).toBeUndefined();
+  expect(replaceOnly('it’s a \n'.repeat(100_000), `${"it's a ".repeat(600)}`, 'x')).toBeUndefined();
   expect(cpuTime() - startedAt).toBeLessThan(5000);
 });
 
 test('the empty cells of a table hold nothing up', () => {
   const table = (mark: string) => `| Tea |${'  |'.repeat(18)} ${mark} |\n`;
   const startedAt = cpuTime();
-  expect(replaceAlike(table('✓'), table('✗'), table('–'))).toBeUndefined();
+  expect(replaceOnly(table('✓'), table('✗'), table('–'))).toBeUndefined();
   expect(cpuTime() - startedAt).toBeLessThan(500);
 });

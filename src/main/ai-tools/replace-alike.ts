@@ -1,19 +1,21 @@
 import { tryTo } from '../../shared/values';
 import { MAX_PADDING, patternOf, plainMark, tokensOf, widthOf, type Token } from './alike-tokens';
 import { lettersOf } from './letters-of';
+import { isWhole, type Range } from './places-in-text';
 
 /** The regular expression has a group for each token, and the comparison of two texts a cell for each pair of them. */
 const MAX_TOKENS = 5000;
 const MAX_PAIRS = 4_000_000;
 /** Limits the time for a text that nearly stands at thousands of places. */
 const MAX_STEPS = 1_000_000;
+/** A long word is one token. */
+const CHARS_PER_STEP = 10;
 
 /** How many blanks a tab may stand for. */
 const TAB_WIDTHS = [4, 2, 8, 3];
 
 /** A place that is alike: the tokens that were searched for, each with what the file has there. */
-interface Place {
-  start: number;
+export interface AlikePlace extends Range {
   tokens: FoundToken[];
   tabWidth: number;
 }
@@ -23,50 +25,48 @@ type FoundToken = Token & { there: string };
 /**
  * Replaces a text that differs from the file only in marks that nobody sees: typographic quotes, full-width punctuation,
  * the encoding of accents, tabs, blanks at the ends of lines, the padding of a table. Whatever the two given texts have in
- * common stays as the file has it. Undefined when there is no such place, more than one, or when the marks themselves are to
- * be changed.
+ * common stays as the file has it. Undefined when the marks themselves are to be changed.
  */
-export function replaceAlike(text: string, wanted: string, replacement: string): string | undefined {
-  const place = findAlike(text, wanted);
-  const there = place?.tokens.map((token) => token.there).join('') ?? '';
-  const changed = place && merge(place, tokensOf(replacement), text.includes('\r\n') ? '\r\n' : '\n');
-  if (!place || changed === undefined || changed === there) return undefined;
-  return text.slice(0, place.start) + changed + text.slice(place.start + there.length);
+export function replaceAlike(text: string, place: AlikePlace, replacement: string): string | undefined {
+  const changed = merge(place, tokensOf(replacement), text.includes('\r\n') ? '\r\n' : '\n');
+  if (changed === undefined || changed === text.slice(place.start, place.end)) return undefined;
+  return text.slice(0, place.start) + changed + text.slice(place.end);
 }
 
-/** The only place that is alike. */
-function findAlike(text: string, wanted: string): Place | undefined {
+/** All places that are alike, also those that are the same. None when it would take too long to look at each. */
+export function findAlike(text: string, wanted: string): AlikePlace[] {
   const tokens = tokensOf(wanted);
-  if (tokens.length > MAX_TOKENS) return undefined;
+  if (tokens.length > MAX_TOKENS) return [];
   const isIndented = tokens.some(({ kind }) => kind === 'indent');
   const searches = (isIndented ? TAB_WIDTHS : [1]).map((tabWidth) => {
     const groups = tokens.map((token, index) => `(${patternOf(token, index === 0, tabWidth)})`);
-    return { tabWidth, search: new RegExp(`${groups.join('')}(?!\\p{M})`, 'uy') }; // with an accent, it is another letter
+    return { tabWidth, search: new RegExp(groups.join(''), 'uy') };
   });
-  const matchAt = (start: number): Place | undefined => {
+  const matchAt = (at: number): AlikePlace | undefined => {
     for (const { tabWidth, search } of searches) {
-      search.lastIndex = start;
+      search.lastIndex = at;
       const there = tryTo(() => search.exec(text)); // throws when the expression is too large
       if (!there) continue;
-      const found = tokens.map((token, at) => ({ ...token, there: there[at + 1] ?? '' }));
-      return { start: there.index, tokens: found, tabWidth }; // an emoji begins one before its second half
+      const found = tokens.map((token, index) => ({ ...token, there: there[index + 1] ?? '' }));
+      const start = there.index; // an emoji begins one before its second half
+      const place = { start, end: start + there[0].length, tokens: found, tabWidth };
+      if (isWhole(text, place)) return place;
     }
     return undefined;
   };
 
-  let place: Place | undefined;
+  const places: AlikePlace[] = [];
   let steps = 0;
   for (const { first, last } of startsOf(text, wanted)) {
     for (let start = last; start >= first; start--) {
-      if ((steps += tokens.length) > MAX_STEPS) return undefined;
-      const match = matchAt(start);
-      if (match && place) return undefined;
-      if (!match) continue;
-      place = match;
+      if ((steps += Math.max(tokens.length, wanted.length / CHARS_PER_STEP)) > MAX_STEPS) return [];
+      const place = matchAt(start);
+      if (!place) continue;
+      places.push(place);
       break;
     }
   }
-  return place;
+  return places;
 }
 
 /** Where a text may begin that has the same letters: at the first letter, or at a mark before it. */
@@ -83,7 +83,7 @@ function* startsOf(text: string, wanted: string): Generator<{ first: number; las
 }
 
 /** The new text, with what is in the file already as it is there. */
-function merge(place: Place, wanted: Token[], lineEnd: string): string | undefined {
+function merge(place: AlikePlace, wanted: Token[], lineEnd: string): string | undefined {
   const steps = compare(place.tokens, wanted);
   if (!steps || steps.some(isAboutMarks)) return undefined;
   const write = (token: Token) => (token.kind === 'line' ? lineEnd : indentedAs(place, token));
@@ -91,7 +91,7 @@ function merge(place: Place, wanted: Token[], lineEnd: string): string | undefin
 }
 
 /** A line that is added to others with tabs gets tabs, too, or Markdown and Python would read another level. */
-function indentedAs({ tokens, tabWidth }: Place, { kind, text }: Token): string {
+function indentedAs({ tokens, tabWidth }: AlikePlace, { kind, text }: Token): string {
   if (kind !== 'indent') return text;
   const indents = tokens.filter((token) => token.kind === 'indent');
   const example = indents.find((token) => token.text.includes('\t') !== token.there.includes('\t'));

@@ -1,0 +1,114 @@
+import { expect, test } from 'vitest';
+
+import { seededRandom } from '../../../tests/support/seeded-random';
+import { replaceText } from './replace-text';
+
+/** The tasks of a journal that is written on two devices. */
+const TASKS = [
+  "- Don't forget: *",
+  '- "*" at 8 - 9, says Bob',
+  '- [ ] Guests: *',
+  '- Call * tomorrow at ten',
+  '- Shopping\n    - *, then tea.',
+  "| Bob's | * |",
+  '1. 买*,下午三点',
+];
+const EDITS = 300;
+const WORDS = ['milk', 'Anna', 'café', '12', '120', '1'];
+/** How one of them writes what the other, and the model, write plainly. */
+const MARKS = [
+  ["'", '’'],
+  [' "', ' “'],
+  ['"', '”'],
+  ['    - ', '\t- '],
+  [' - ', ' – '],
+  [',下', '，下'],
+  ['é', 'e\u0301'],
+  [' |', '   |'],
+] as const;
+const typographic = (text: string) =>
+  MARKS.reduce((result, [plain, mark]) => result.replaceAll(plain, mark), text);
+const plainly = (text: string) =>
+  MARKS.toReversed().reduce((result, [plain, mark]) => result.replaceAll(mark, plain), text);
+
+/** One word of the journal is to be changed, and the model sends the edit plainly, in one of its usual ways. */
+function playEdit(seed: number) {
+  const random = seededRandom(seed);
+  const oneOf = <Item>(items: readonly Item[]): Item => items[Math.floor(random() * items.length)]!;
+  const lineEnd = oneOf(['\n', '\r\n']);
+  const tasks = Array.from({ length: 15 }, () => ({
+    task: oneOf(TASKS),
+    word: oneOf(WORDS),
+    write: oneOf([typographic, String]),
+  }));
+  const meant = oneOf(tasks);
+  const word = oneOf(WORDS.filter((one) => one !== meant.word));
+  const write = (changed: string, until = tasks.length) =>
+    tasks
+      .slice(0, until)
+      .map((one, index) => {
+        const title = index % 3 === 0 ? `## Day ${index / 3 + 1}\n` : '';
+        return title + one.write(one.task.replace('*', one === meant ? changed : one.word));
+      })
+      .join('\n')
+      .replaceAll('\n', lineEnd);
+
+  const [start = '', end = ''] = meant.task.split('*');
+  const [before, after] = [start + meant.word, start + word];
+  const edit = oneOf([
+    [before + end, after + end],
+    [before, after],
+    [before, after + end],
+    [`\n${before}${end}`, `\n${after}${end}`],
+    [`\n${before}${end}`, `\n${after}${end}`].map((text) => text.replaceAll('\n', '\\n')),
+  ]) as [string, string];
+  const asSeen = (text: string) => plainly(text.replaceAll('\r\n', '\n'));
+  /** The same edit with the lines that an answer shows. */
+  const withPlace = (places: string[]): [string, string] => {
+    const all = asSeen(write(meant.word));
+    const at = asSeen(write(meant.word, tasks.indexOf(meant) + 1)).length - end.length;
+    for (const place of places.map(plainly)) {
+      const from = all.indexOf(place);
+      if (all.lastIndexOf(place) !== from) throw new Error(`${place} is not unique`);
+      if (from > at - before.length || from + place.length < at) continue;
+      return [place, place.slice(0, at - from - meant.word.length) + word + place.slice(at - from)];
+    }
+    throw new Error('The place that was meant is missing');
+  };
+  return { text: write(meant.word), expected: write(word), edit, withPlace };
+}
+
+test('an edit changes what it means, or nothing, and then all places are shown so that the next one does', () => {
+  let refused = 0;
+  for (let seed = 1; seed <= EDITS; seed++) {
+    const { text, expected, edit, withPlace } = playEdit(seed * 7919);
+    const replace = ([old_string, new_string]: [string, string]) =>
+      replaceText(text, { old_string, new_string });
+    let edited = replace(edit);
+    if ('error' in edited) {
+      refused++;
+      edited = replace(withPlace(edited.places ?? []));
+    }
+    const result = 'error' in edited ? edited : edited.text.normalize();
+    expect({ edit, text, result }).toEqual({ edit, text, result: expected.normalize() });
+  }
+  expect(refused).toBeLessThan(EDITS / 3); // in notes as alike as these
+});
+
+test.each([
+  // Somebody has written "120" and "tomorrow at ten" meanwhile.
+  ['Guests: 120', 'Guests: 12', 'Guests: 15', undefined],
+  ['Guests: 120, tables: 12', '12', '15', 'Guests: 120, tables: 15'],
+  ['- Call Anna tomorrow at ten', 'Call Anna', 'Call Anna tomorrow at ten', '- Call Anna tomorrow at ten'],
+  ['- [ ] Call Ann.', 'Call Ann', '- [ ] Call Anna.', '- [ ] Call Anna.'],
+  ['Monday: call Ann', 'call Ann', 'Monday: call Anna', 'Monday: call Anna'],
+  ['Bob: x x -', '-', 'x', 'Bob: x x x'],
+  ['f(g(x)', 'x)', 'x))', 'f(g(x))'],
+  ['Cafe\u0301', 'Cafe', 'Tee', undefined],
+  ['a\nb', 'a\\nb', 'a\\nc', 'a\nc'],
+  ['a\nb', 'a\\nb', 'a $\\nu$', undefined],
+  ['a\\nb', 'a\\nb', 'a\\nc', 'a\\nc'],
+])('in %j, %j to %j gives %j', (text, old_string, new_string, expected) => {
+  const edited = replaceText(text, { old_string, new_string });
+  expect('error' in edited ? undefined : edited.text).toBe(expected);
+});
