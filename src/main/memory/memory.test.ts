@@ -83,7 +83,7 @@ test('what the system prompt tells is recalled only to show what is newer', asyn
       vecScore: 1,
       textScore: 1,
     }));
-    const lines = told.map((content) => `- [project] ${content}`).join('\n');
+    const lines = new Set(told.map((content) => `- [project] ${content}`));
     return buildProgressiveRecall(memory.db, hits, 1000, lines).memories.map(({ text }) => text);
   };
   expect(recallOnly(0, 2)).toEqual(['Works as an editor', 'Works as a teacher']);

@@ -4,7 +4,8 @@ import { dirname, join } from 'node:path';
 
 import { expect, test, vi } from 'vitest';
 
-import { openMemory, playEmbeddings } from '../../../../tests/support/played-memory';
+import { ask, memoryItem, openMemory, playEmbeddings } from '../../../../tests/support/played-memory';
+import { IPC_CHANNELS } from '../../../shared/ipc-channels';
 import { titleFromText } from '../../../shared/placeholder-titles';
 import { estimateTokens } from '../../../shared/tokens';
 import { MarigroveSessionManager } from '../../sessions/session-manager';
@@ -158,6 +159,23 @@ test('a model without vision gets image descriptions', async () => {
   expect(await lastLines()).toBe(
     '\n\n# 用户附带的图片（文字描述）\n### 图片: cat.png\n[图片描述生成失败]\n\n### 图片: dog.jpg\n[图片描述生成失败]',
   );
+});
+
+test('a question gets six memories that the model is not told anyway', async () => {
+  await playEmbeddings();
+  const { vault } = await openMemory('words');
+  const texts = Array.from({ length: 9 }, (_, number) => `Grows tea ${number}`);
+  for (const [number, text] of texts.entries()) {
+    const category = number < 2 ? 'preference' : 'general';
+    await ask(IPC_CHANNELS.MEMORY_CREATE, memoryItem(text, text, { category }));
+  }
+  await ask(IPC_CHANNELS.MEMORY_REINDEX);
+  const context = await buildPerTurnContext({
+    vaultPath: vault,
+    userText: 'Grows tea 0 1',
+    systemPrompt: `- ${texts[0]}\n§\n- ${texts[1]}`,
+  });
+  expect(context.match(/(?<= \| )\w+(?= \| .*Grows tea)/g)).toEqual(Array(6).fill('general'));
 });
 
 test('a stopped run does not wait for its memories', async () => {

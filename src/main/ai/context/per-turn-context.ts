@@ -98,9 +98,10 @@ async function recallMemories(
   const timeout = AbortSignal.timeout(limitMs);
   const search = async (db: MemoryDb | null) => {
     if (!db) throw new Error('The memory store is closed');
-    const options = getHybridFuseOpts(settings);
+    const told = new Set(`${systemPrompt}\n${news}`.split('\n').filter((line) => line.startsWith('- ')));
+    const options = { ...getHybridFuseOpts(settings), told };
     const hits = await hybridSearch(db, question, getActiveEmbeddingModelId(settings), options, timeout);
-    return buildProgressiveRecall(db, hits, settings.injectionTokenBudget, `${systemPrompt}\n${news}`);
+    return buildProgressiveRecall(db, hits, settings.injectionTokenBudget, told);
   };
   try {
     const { memories, summaries } = await waitAtMost(

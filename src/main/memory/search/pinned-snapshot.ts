@@ -72,6 +72,12 @@ export function listPinnedLines(
   };
 }
 
+/** Whether a memory is among these lines of a system prompt. */
+export const isTold = (
+  { category, content }: Pick<MemoryEntry, 'category' | 'content'>,
+  lines: ReadonlySet<string>,
+): boolean => lines.has(`- ${content}`) || lines.has(`- [${category}] ${content}`);
+
 export const threatScan = (text: string): string =>
   text
     .split(SECTION_SEP)

@@ -1,5 +1,5 @@
 import { startStopwatch } from '../../../shared/stopwatch';
-import type { HybridHit, RecalledMemory } from '../../../shared/types/memory';
+import type { HybridHit, MemoryEntry, RecalledMemory } from '../../../shared/types/memory';
 import { waitAtMost } from '../../../shared/wait-at-most';
 import { log } from '../../logging/logger';
 import {
@@ -11,6 +11,7 @@ import {
 import { resolveEmbeddingProvider } from './embedding-service';
 import { selectWithinBudget, type BudgetedMemory } from './memory-budget';
 import { embedQuery, updateIndex } from './memory-index';
+import { isTold } from './pinned-snapshot';
 import { runSearch } from './search-runner';
 import type { Embedding, SearchOptions } from './search-store';
 
@@ -79,15 +80,15 @@ interface ProgressiveMemory extends BudgetedMemory {
 
 /**
  * Selects the memories for a chat within the token budget, newest text first, with the summaries of their categories.
- * `told` is the text that the model gets anyway.
+ * `told` are the lines that the model gets anyway.
  */
 export function buildProgressiveRecall(
   db: MemoryDb,
   hits: readonly HybridHit[],
   budget: number,
-  told = '',
+  told: ReadonlySet<string> = new Set(),
 ): { summaries: MemorySummary[]; memories: ProgressiveMemory[] } {
-  const found = readHits(db, hits);
+  const found = withoutTold(readHits(db, hits), told);
   const writtenAt = new Map(found.map(({ entry }) => [entry.id, entry.content_updated_at]));
   const items = found.map(({ entry, score }) => ({
     entryId: entry.id,
@@ -96,10 +97,9 @@ export function buildProgressiveRecall(
     content: entry.content,
     summary: entry.summary,
   }));
-  const recalled = selectWithinBudget(items, budget)
+  const memories = selectWithinBudget(items, budget)
     .map((memory) => ({ ...memory, writtenAt: writtenAt.get(memory.entryId) ?? 0 }))
     .toSorted((a, b) => b.writtenAt - a.writtenAt);
-  const memories = withoutTold(recalled, told);
   if (memories.length === 0) return { summaries: [], memories };
   /** Of each category, when its newest text was written, which an older summary may contradict. */
   const newest = new Map(memories.toReversed().map(({ category, writtenAt }) => [category, writtenAt]));
@@ -110,18 +110,21 @@ export function buildProgressiveRecall(
 }
 
 /** Leaves out the categories of which the model gets nothing new. In the others, all days show which text is newer. */
-function withoutTold(memories: readonly ProgressiveMemory[], told: string): ProgressiveMemory[] {
-  const lines = new Set(told.split('\n'));
-  const isNew = ({ category, text }: ProgressiveMemory) =>
-    !lines.has(`- ${text}`) && !lines.has(`- [${category}] ${text}`);
-  const categories = new Set(memories.filter(isNew).map(({ category }) => category));
-  return memories.filter(({ category }) => categories.has(category));
+function withoutTold(found: readonly FoundMemory[], told: ReadonlySet<string>): FoundMemory[] {
+  const news = found.filter(({ entry }) => !isTold(entry, told));
+  const categories = new Set(news.map(({ entry }) => entry.category));
+  return found.filter(({ entry }) => categories.has(entry.category));
 }
 
 export const buildRecalledMemories = (db: MemoryDb, hits: readonly HybridHit[]): RecalledMemory[] =>
   readHits(db, hits).map(({ entry: { content, category }, score }) => ({ content, category, score }));
 
-function readHits(db: MemoryDb, hits: readonly HybridHit[]) {
+interface FoundMemory {
+  entry: MemoryEntry;
+  score: number;
+}
+
+function readHits(db: MemoryDb, hits: readonly HybridHit[]): FoundMemory[] {
   const entries = getMemoryEntriesByIds(
     db,
     hits.map(({ entryId }) => entryId),

@@ -4,8 +4,12 @@ import { messageOf } from '../../../shared/values';
 import { bumpRecall, getMemoryEntriesByIds, isIndexedBy, type MemoryDb } from '../store/memory-db';
 import { ftsSearch, knnSearch } from '../store/vector-store';
 import { DEFAULT_FUSE_OPTS, fuseAndRank, type FuseOpts, RECALL_SCORE } from './memory-search';
+import { isTold } from './pinned-snapshot';
 
-export type SearchOptions = Partial<Omit<FuseOpts, 'now'>>;
+export interface SearchOptions extends Partial<Omit<FuseOpts, 'now'>> {
+  /** Lines that the model gets anyway: the memories among them do not take the places of others. */
+  told?: ReadonlySet<string>;
+}
 
 export interface Embedding {
   vector: Float32Array;
@@ -38,7 +42,7 @@ export function searchStore(
   db: MemoryDb,
   query: string,
   embedding?: Embedding,
-  opts: SearchOptions = {},
+  { told = new Set(), ...opts }: SearchOptions = {},
 ): FoundMemories {
   const options = { ...DEFAULT_FUSE_OPTS, ...opts, now: Date.now() };
   const count = Math.max(1, Math.floor(CANDIDATES_PER_RESULT * options.maxResults) || 1);
@@ -69,9 +73,14 @@ export function searchStore(
     [...entries].map(([id, { last_recalled_at }]) => [id, { lastRecalledAt: last_recalled_at }]),
   );
   const everyHit = { ...options, minScore: -Infinity, maxResults: Infinity };
+  const isNew = ({ entryId }: HybridHit) => {
+    const entry = entries.get(entryId);
+    return entry !== undefined && !isTold(entry, told);
+  };
   const hits = selectHits(
     fuseAndRank(vectors.filter(isShown), texts.filter(isShown), lastRecalls, everyHit),
     options,
+    isNew,
   );
   attempt('The recall counters could not be written', () => {
     const recalled = hits.filter(({ rawScore }) => rawScore >= RECALL_SCORE);
@@ -86,10 +95,14 @@ export function searchStore(
  * Selects by the score before its decay, which only orders the hits: a memory that was of use a month ago must still be
  * found by its own words.
  */
-function selectHits(hits: readonly HybridHit[], { minScore, maxResults }: FuseOpts): HybridHit[] {
-  const best = hits
+function selectHits(
+  hits: readonly HybridHit[],
+  { minScore, maxResults }: FuseOpts,
+  isNew: (hit: HybridHit) => boolean,
+): HybridHit[] {
+  const ranked = hits
     .filter(({ rawScore }) => rawScore >= minScore)
-    .toSorted((a, b) => b.rawScore - a.rawScore)
-    .slice(0, maxResults);
-  return hits.filter((hit) => best.includes(hit));
+    .toSorted((a, b) => b.rawScore - a.rawScore);
+  const best = new Set([...ranked.slice(0, maxResults), ...ranked.filter(isNew).slice(0, maxResults)]);
+  return hits.filter((hit) => best.has(hit));
 }
