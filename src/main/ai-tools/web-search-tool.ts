@@ -23,7 +23,6 @@ export const webSearchTool = defineTool({
     ),
   }),
   parallel: true,
-  onlyReads: true,
   failure: FAILURES.searchFailed,
   async run({ query, provider, request }) {
     const config = getSearchConfig();

@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto';
 
-import { textOfMessage, type AssistantMessage, type Message } from '../llm';
-import { findTool } from './known-names';
+import { textOfMessage, type AssistantMessage, type Message, type ToolCallBlock } from '../llm';
+import { correctNames, findTool } from './known-names';
+import { holdsMark } from './marks-of-calls';
 import type { AgentTool } from './tool';
-import { beginsMarkedCall, findWrittenCalls } from './written-calls';
+import { beginsMarkedCall, findWrittenCalls, type WrittenCall } from './written-calls';
 
 interface Known {
   systemPrompt: string;
@@ -12,33 +13,36 @@ interface Known {
 }
 
 /**
- * Turns the tool calls that a model has written as text into real ones. Returns whether there are any. The text may also be
- * quoted from a note or a web page, which must not act, so nothing that the model has read may hold it. Where that cannot be
- * known, as with the text in a picture, and where only the form hints at a call, it is made if its tool only reads. The same
- * holds for one that stands in an earlier answer, which may have quoted it from a note that is no longer shown.
+ * Turns the tool calls that a model has written as text into real ones, and leaves out what it has written behind them: without
+ * their results it can only be invented. Returns whether there are any.
+ *
+ * The model may also quote, translate or reformat a text that a stranger wrote, which must not act. So once the request holds
+ * any mark of written calls, they may only read, each of them once, and nothing may stand behind them. The same holds where that
+ * cannot be known: with pictures, and after a compaction. What only looks like a call may never do more than read.
  */
 export function takeWrittenCalls(message: AssistantMessage, known: Known, hasForgotten = false): boolean {
-  const last = message.content.at(-1);
-  if (message.stopReason !== 'stop' || last?.type !== 'text') return false;
-  const written = findWrittenCalls(last.text);
+  const { content, stopReason } = message;
+  const last = content.at(-1);
+  if (!['stop', 'length'].includes(stopReason) || last?.type !== 'text') return false;
+  const written = findWrittenCalls(last.text, (name) => findTool(name, known.tools) !== undefined);
   if (!written) return false;
-  const isCertain = written.isMarked && !hasForgotten && !known.messages.some(hasPicture);
-  const answers = known.messages.filter(({ role }) => role === 'assistant').map(textOfMessage);
-  for (const { name, source } of written.calls) {
-    const tool = findTool(name, known.tools);
-    if (!tool || stands(source, textsRead(known))) return false;
-    if (!tool.onlyReads && (!isCertain || stands(source, answers))) return false;
-  }
-  const calls = written.calls.map(({ name, arguments: args }) => ({
-    type: 'toolCall' as const,
-    id: randomUUID().replaceAll('-', '').slice(0, ID_LENGTH),
-    name,
-    arguments: args,
-  }));
-  const text = written.text ? [{ type: 'text' as const, text: written.text }] : [];
-  message.content.splice(-1, 1, ...text, ...calls);
+  const calls = written.calls.map((call) => asBlock(call, known.tools));
+  const onlyReads = calls.every(({ name }) => findTool(name, known.tools)?.onlyReads);
+  if (!onlyReads && !written.isMarked) return false;
+  const mayBeQuoted =
+    hasForgotten || known.messages.some(hasPicture) || holdsMark(textsOf(known), namesOf(known.tools));
+  if (mayBeQuoted && (!onlyReads || written.hasMore || calls.some((call) => isMade(call, known.messages))))
+    return false;
+  content.splice(-1, 1, ...(written.text ? [{ type: 'text' as const, text: written.text }] : []), ...calls);
   message.stopReason = 'toolUse';
   return true;
+}
+
+function asBlock({ name, arguments: args }: WrittenCall, tools: readonly AgentTool[]): ToolCallBlock {
+  const id = randomUUID().replaceAll('-', '').slice(0, ID_LENGTH);
+  const call: ToolCallBlock = { type: 'toolCall', id, name, arguments: args };
+  correctNames(call, tools);
+  return call;
 }
 
 /** The chat templates of some models refuse any other. */
@@ -61,20 +65,28 @@ export function removeBrokenCall({ content, stopReason }: AssistantMessage, held
 const hasPicture = ({ content }: Message): boolean =>
   typeof content !== 'string' && content.some(({ type }) => type === 'image');
 
-const textsRead = ({ systemPrompt, tools, messages }: Known): string[] => [
-  systemPrompt,
-  ...tools.map(({ description }) => description),
-  ...messages.filter(({ role }) => role !== 'assistant').map(textOfMessage),
-];
+const namesOf = (tools: readonly AgentTool[]): string[] =>
+  tools.filter(({ onlyReads }) => !onlyReads).map(({ name }) => name);
 
-function stands(text: string, texts: readonly string[]): boolean {
-  const wanted = bare(text);
-  return texts.some((one) => bare(one).includes(wanted));
+/** Whether the answer to the last question has brought this call already: it would bring a quoted one again and again. */
+function isMade({ name, arguments: args }: ToolCallBlock, messages: readonly Message[]): boolean {
+  const asked = messages.findLastIndex(({ role }) => role === 'user');
+  const wanted = JSON.stringify([name, args]);
+  return callsIn(messages.slice(asked + 1)).some(
+    (call) => JSON.stringify([call.name, call.arguments]) === wanted,
+  );
 }
 
-/** The letters and digits alone: tool results are JSON, with other quotes and line ends, and a model may set other blanks. */
-const bare = (text: string): string =>
-  text
-    .replace(/(?<!\\)\\+u([\da-f]{4})/gi, (_, code: string) => String.fromCharCode(parseInt(code, 16)))
-    .replace(/(?<!\\)\\+[bfnrt]/g, ' ')
-    .replace(/[^\p{L}\p{N}]+/gu, '');
+const callsIn = (messages: readonly Message[]): ToolCallBlock[] =>
+  messages.flatMap(({ content }) =>
+    typeof content === 'string' ? [] : content.filter((block) => block.type === 'toolCall'),
+  );
+
+/** All that the model gets, as one text: a mark may be spread over several. */
+const textsOf = ({ systemPrompt, tools, messages }: Known): string =>
+  [
+    systemPrompt,
+    ...tools.flatMap(({ description, parameters }) => [description, JSON.stringify(parameters)]),
+    ...messages.map(textOfMessage),
+    ...callsIn(messages).map((call) => JSON.stringify(call.arguments)),
+  ].join('\n');

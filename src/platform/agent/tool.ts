@@ -16,7 +16,7 @@ export interface AgentTool<Params = Record<string, unknown>> extends ToolDeclara
    */
   parallel?: boolean;
   /**
-   * Changes nothing, pays nothing and sends nothing to strangers, so that a call may also be made where it is not certain
+   * Only reads what the person has on this computer, and sends nothing, so that a call may also be made where it is not certain
    * that the model means it.
    */
   onlyReads?: boolean;

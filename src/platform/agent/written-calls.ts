@@ -5,8 +5,6 @@ import { parseArguments } from '../llm';
 export interface WrittenCall {
   name: string;
   arguments: Record<string, unknown>;
-  /** As it stands in the text. */
-  source: string;
 }
 
 export interface WrittenCalls {
@@ -15,6 +13,8 @@ export interface WrittenCalls {
   calls: WrittenCall[];
   /** Whether they begin with a mark of calls, and not only look like one. */
   isMarked: boolean;
+  /** Whether anything stands behind them, such as the results that a small model invents. */
+  hasMore: boolean;
 }
 
 /**
@@ -54,15 +54,17 @@ const beginningOfCall = (text: string): string | undefined =>
 /** Limits the time for a long text that is full of them. */
 const MAX_MARKS = 100;
 
-/** The calls at the end of an answer. Undefined when there are none, something follows them, or they stand in a code block. */
-export function findWrittenCalls(answer: string): WrittenCalls | undefined {
-  for (const { index } of [...answer.matchAll(OPENING)].slice(-MAX_MARKS)) {
+type IsTool = (name: string) => boolean;
+
+/** The first calls of an answer that stand together. Undefined when there are none, or only in a code block. */
+export function findWrittenCalls(answer: string, isTool: IsTool): WrittenCalls | undefined {
+  for (const { index } of [...answer.matchAll(OPENING)].slice(0, MAX_MARKS)) {
     const text = answer.slice(0, index);
-    const calls = isQuoted(text) ? undefined : readCalls(answer.slice(index));
-    if (calls) return { text: text.trimEnd(), calls, isMarked: true };
+    const found = isQuoted(text) ? undefined : readCalls(answer.slice(index), isTool);
+    if (found) return { text: text.trimEnd(), isMarked: true, ...found };
   }
-  const calls = /^\s*[{[]/.test(answer) ? readCalls(answer) : undefined;
-  return calls && { text: '', calls, isMarked: false };
+  const found = /^\s*[{[]/.test(answer) ? readCalls(answer, isTool) : undefined;
+  return found && { text: '', isMarked: false, ...found };
 }
 
 /** Whether what follows stands in a code block, in code within a line, or in a quotation. */
@@ -120,23 +122,22 @@ export class CallFilter {
   }
 }
 
-/** All calls of a text that has nothing else. */
-function readCalls(text: string): WrittenCall[] | undefined {
+/** The calls with which a text begins. */
+function readCalls(text: string, isTool: IsTool): Pick<WrittenCalls, 'calls' | 'hasMore'> | undefined {
   const calls: WrittenCall[] = [];
   let at = skip(MARKS, text, 0);
   while (at < text.length) {
     const found = readTag(text, at) ?? readJsonCalls(text, at) ?? readNamedCall(text, at);
-    if (!found) return undefined;
-    const source = text.slice(at, found.end);
-    calls.push(...found.calls.map((call) => ({ ...call, source })));
+    if (!found?.calls.every(({ name }) => isTool(name))) break;
+    calls.push(...found.calls);
     at = skip(MARKS, text, found.end);
     if (text[at] === ';' || text[at] === ',') at = skip(MARKS, text, at + 1);
   }
-  return calls.length > 0 ? calls : undefined;
+  return calls.length > 0 ? { calls, hasMore: at < text.length } : undefined;
 }
 
 interface Found {
-  calls: Omit<WrittenCall, 'source'>[];
+  calls: WrittenCall[];
   end: number;
 }
 
@@ -164,7 +165,11 @@ function readNamedCall(text: string, at: number): Found | undefined {
   if (!name) return undefined;
   const start = skip(MARKS, text, NAME.lastIndex);
   const pairs = readParameters(matchAt(PAIRS, text, start)?.[0] ?? '-');
-  if (pairs) return { calls: [{ name, arguments: pairs }], end: PAIRS.lastIndex };
+  if (pairs) {
+    const end = PAIRS.lastIndex;
+    const isCutOff = matchAt(/\s*<arg/y, text, end) !== null;
+    return isCutOff ? undefined : { calls: [{ name, arguments: pairs }], end };
+  }
   const fence = matchAt(/```(?:json)?\s*/y, text, start)?.[0] ?? '';
   const jsonStart = start + fence.length;
   const end = endOfJson(text, jsonStart);
@@ -173,7 +178,7 @@ function readNamedCall(text: string, at: number): Found | undefined {
   return { calls: [{ name, arguments: args }], end: fence ? skip(/\s*```/y, text, end) : end };
 }
 
-function asCall(value: unknown): Omit<WrittenCall, 'source'> | undefined {
+function asCall(value: unknown): WrittenCall | undefined {
   if (!isRecord(value)) return undefined;
   const { type: _type, id: _id, ...call } = isRecord(value.function) ? value.function : value;
   const { name, arguments: args, parameters, ...others } = call;
