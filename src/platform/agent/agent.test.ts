@@ -324,6 +324,32 @@ test.each([
   expect(asked).toHaveLength(Math.min(2 * limit, 99 + 1));
 });
 
+test('a model whose calls take turns without bringing anything new is told so, and then stopped', async () => {
+  const edit = tool('edit', () => Promise.reject(new Error('Text not found')));
+  const { agent, asked } = agentWith(
+    Array.from({ length: 99 }, (_, index) => calls(index % 2 ? 'edit' : 'read')),
+    { tools: [tool('read', async () => 'text'), edit] },
+  );
+  await agent.prompt('Go');
+  expect(asked).toHaveLength(32);
+  expect(agent.state.errorMessage).toContain('again and again');
+  const firstTold = asked.findIndex(({ messages }) => JSON.stringify(messages).includes('result as before'));
+  expect(firstTold).toBe(12);
+});
+
+test('calls that take turns may go on while they bring something new', async () => {
+  let page = 0;
+  const picture = async () => ({
+    content: [{ type: 'image' as const, data: String(page++ >> 2), mimeType: 'image/png' }],
+  });
+  const { agent, asked } = agentWith(
+    Array.from({ length: 60 }, (_, index) => calls(index % 2 ? 'look' : 'turn')),
+    { tools: [tool('turn', async () => 'Turned'), tool('look', never, { execute: picture })] },
+  );
+  await agent.prompt('Go');
+  expect(asked).toHaveLength(61);
+});
+
 test('a model that waits between its calls may repeat them', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());

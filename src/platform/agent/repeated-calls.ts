@@ -1,32 +1,43 @@
-import { textOfMessage } from '../llm';
+import { createHash } from 'node:crypto';
+
 import type { AgentToolResult } from './tool';
 
 const MAX_SAME_RESULTS = 10;
 /** For a call that is repeated on purpose, as to look whether a task has ended. */
 const MAX_SAME_CALLS = 50;
+/** For several calls that take turns, as to read a note and to try the same refused edit. */
+const MAX_KNOWN_RESULTS = 30;
+/** From here on the model is told: a note may well be read once more after other work. */
+const MANY_KNOWN_RESULTS = 10;
 /** Whoever waits between its calls does no harm. */
 const WAITING_MS = 5000;
 
-/** Loop detection: counts how often a model makes the same call in a row. */
+/** Loop detection: counts how often a model makes the same call in a row, and how long its calls have brought nothing new. */
 export class RepeatedCalls {
   #call = '';
-  #result = '';
+  #outcome = '';
   #calls = 0;
   #results = 0;
+  readonly #outcomes = new Set<string>();
+  #known = 0;
 
   get isLoop(): boolean {
-    return this.#results >= MAX_SAME_RESULTS || this.#calls >= MAX_SAME_CALLS;
+    return (
+      this.#results >= MAX_SAME_RESULTS || this.#calls >= MAX_SAME_CALLS || this.#known >= MAX_KNOWN_RESULTS
+    );
   }
 
-  /** Returns whether this was the last call once more, with the same result. */
+  /** Returns whether to tell the model that this call, with the same result, is not the first one. */
   add(name: string, args: object, result: AgentToolResult, durationMs: number): boolean {
     const call = `${name} ${JSON.stringify(args)}`;
-    const text = textOfMessage(result);
-    const isSame = call === this.#call && durationMs <= WAITING_MS;
-    this.#calls = isSame ? this.#calls + 1 : 1;
-    this.#results = isSame && text === this.#result ? this.#results + 1 : 1;
+    const outcome = createHash('sha1').update(call).update(JSON.stringify(result.content)).digest('hex');
+    const isWaiting = durationMs > WAITING_MS;
+    this.#calls = call === this.#call && !isWaiting ? this.#calls + 1 : 1;
+    this.#results = outcome === this.#outcome && !isWaiting ? this.#results + 1 : 1;
+    this.#known = this.#outcomes.has(outcome) && !isWaiting ? this.#known + 1 : 0;
     this.#call = call;
-    this.#result = text;
-    return this.#results > 1;
+    this.#outcome = outcome;
+    this.#outcomes.add(outcome);
+    return this.#results > 1 || this.#known >= MANY_KNOWN_RESULTS;
   }
 }
