@@ -89,6 +89,27 @@ test('the older part is replaced by a summary, and the window gets the events', 
 });
 
 test.each([
+  ['whole', 3000],
+  ['without their middles, where they are too long', 9000],
+])('the reports of all sub-agents get into the summary, %s', async (_, length) => {
+  talk(20_000, 20_000);
+  session.appendUserMessage('Ask your helpers');
+  session.appendAssistantMessage([{ type: 'toolCall', id: 'c', name: 'spawn_subagent', arguments: {} }]);
+  const results = ['tea', 'soup', 'rice', 'fish', 'cake'].map((topic) => ({
+    output: `First ${topic}.${' word'.repeat(length / 5)} Last ${topic}.`,
+  }));
+  session.appendToolResult('c', 'spawn_subagent', JSON.stringify({ results }));
+  session.appendAssistantMessage([{ type: 'text', text: 'They say much.' }]);
+  talk(6000);
+  endpoint.replyTo(SUMMARISER, 'They talked.');
+  await service.compact();
+  const known = transcripts()
+    .join('\n')
+    .match(/(?:First|Last) \w+\./g);
+  expect(known).toEqual(results.flatMap(({ output }) => output.match(/(?:First|Last) \w+\./g)));
+});
+
+test.each([
   ['an empty summary', { text: '  ' }, /no summary/],
   ['a refusal', { status: 500, body: 'busy' }, /^Compact API error: 500 Internal Server Error: busy$/],
 ])('%s leaves the conversation as it was', async (_name, reply, message) => {

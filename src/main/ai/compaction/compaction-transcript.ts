@@ -2,7 +2,7 @@ import { isToolCall, STOPPED } from '../../../platform/llm';
 import type { SessionEntry, SessionMessageEntry, StoredMessage } from '../../../platform/session-files';
 import { leaveOutMiddle, startOf } from '../../../shared/cut-text';
 import { estimateTokens } from '../../../shared/tokens';
-import { isRecord, textOr } from '../../../shared/values';
+import { isRecord, textOr, tryTo } from '../../../shared/values';
 import type { SentFiles } from '../../sessions/session-records';
 import { datesOf } from '../context/question-dates';
 import { withAttached } from '../context/sent-files';
@@ -34,7 +34,7 @@ function textOfBlock(block: Record<string, unknown>): string {
 interface TranscriptOptions {
   /** The files that the questions name. */
   sent: ReadonlyMap<StoredMessage, SentFiles>;
-  /** A longer question is passed on without its middle. */
+  /** A longer question, or report of sub-agents, is passed on without its middle. */
   maxQuestionTokens: number;
   /** Whether the work on the last question goes on after these entries. */
   isGoingOn: boolean;
@@ -61,13 +61,26 @@ export function serializeEntries(
     if (message.role === 'assistant') {
       return label + [leaveOutMiddle(text), isStopped && STOPPED].filter(Boolean).join('\n\n');
     }
-    if (message.role !== 'user') return label + leaveOutEnd(text) + (isStopped ? NOT_ANSWERED : '');
-    const question = estimateTokens(text) > maxQuestionTokens ? leaveOutMiddle(text) : text;
+    const isLong = estimateTokens(text) > maxQuestionTokens;
+    if (message.role !== 'user') {
+      const isReport = message.toolName === 'spawn_subagent';
+      const result = isReport ? (isLong ? shortenReports(text) : text) : leaveOutEnd(text);
+      return label + result + (isStopped ? NOT_ANSWERED : '');
+    }
+    const question = isLong ? leaveOutMiddle(text) : text;
     const date = datesOf([message], '').get(message); // of each, because a long transcript is cut anywhere
     const dated = [date, question].filter(Boolean).join('\n');
     return label + withAttached(dated, [sent.get(message) ?? {}]) + (isStopped ? NOT_ANSWERED : '');
   });
 }
+
+/** Each of them loses its middle, or only the first and the last would be left. */
+const shortenReports = (json: string): string =>
+  tryTo(() =>
+    JSON.stringify(
+      JSON.parse(json, (_, value) => (typeof value === 'string' ? leaveOutMiddle(value) : value)),
+    ),
+  ) ?? leaveOutMiddle(json);
 
 const NOT_ANSWERED = `\n\n[Assistant]: ${STOPPED}`;
 

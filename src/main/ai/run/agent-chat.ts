@@ -154,6 +154,7 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
     compaction,
     rebuildContext,
     getLastingContext,
+    askedText: questionOf(chat)?.content ?? '',
     getShellFolder: () => session?.getShellFolder(),
     signal,
     isUnattended,

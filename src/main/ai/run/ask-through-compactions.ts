@@ -1,5 +1,6 @@
 import type { Agent } from '../../../platform/agent';
 import { emptyAnswer, textOfMessage, type Message, type UserMessage } from '../../../platform/llm';
+import { leaveOutMiddle } from '../../../shared/cut-text';
 import { failureOf } from '../../goal/goal-runtime';
 import { isContextOverflowError, isRequestTooLarge } from '../../model/context-overflow';
 import type { RunCompaction } from '../compaction/run-compaction';
@@ -13,6 +14,8 @@ interface CompactedAgent {
   rebuildContext: () => Promise<void>;
   /** What still holds after a compaction, such as the date, and that nobody is there. */
   getLastingContext: () => string | Promise<string>;
+  /** What the person has asked, as the conversation holds it. */
+  askedText: string;
   /** Where commands run by now. The context of the question may name another folder. */
   getShellFolder: () => string | undefined;
   signal: AbortSignal;
@@ -49,7 +52,7 @@ export function askThroughCompactions(run: CompactedAgent) {
     while (await makeRoom()) {
       const folder = run.getShellFolder();
       const note = folder ? `${CONTINUE}\nYour commands run in: ${folder}` : CONTINUE;
-      await goOn(agent, continuationOf(question, agent.state.messages, note));
+      await goOn(agent, continuationOf(question, run.askedText, agent.state.messages, note));
     }
     hasLostContext = false; // the question has brought it along
   };
@@ -85,14 +88,29 @@ function goOn(agent: Agent, question: Question): Promise<void> {
 
 const CONTINUE = '【续跑】较早的对话已压缩。请从中断处继续完成下面的请求，不要重复已完成的工作。';
 
-/** The question again, because a compaction keeps neither its context nor, if it is replaced itself, its images. */
-function continuationOf(question: Question, messages: readonly Message[], note: string): Question {
-  if (typeof question === 'string') return `${note}\n\n${question}`;
+/**
+ * The question again, because a compaction keeps neither its context nor, if it is replaced itself, its images. A long text that
+ * still stands in the conversation loses its middle here.
+ */
+function continuationOf(
+  question: Question,
+  askedText: string,
+  messages: readonly Message[],
+  note: string,
+): Question {
+  const isKept = messages.some(
+    ({ role, content }) => role === 'user' && textOfMessage({ content }).includes(askedText),
+  );
+  const shorten = (text: string) =>
+    isKept ? text.replace(askedText, () => leaveOutMiddle(askedText)) : text;
+  if (typeof question === 'string') return `${note}\n\n${shorten(question)}`;
   const shown = new Set(
     messages.flatMap(({ content }) =>
       typeof content === 'string' ? [] : content.map((block) => block.type === 'image' && block.data),
     ),
   );
-  const rest = question.filter((block) => block.type === 'text' || !shown.has(block.data));
+  const rest = question
+    .filter((block) => block.type === 'text' || !shown.has(block.data))
+    .map((block) => (block.type === 'text' ? { ...block, text: shorten(block.text) } : block));
   return [{ type: 'text', text: note }, ...rest];
 }

@@ -271,6 +271,24 @@ test('a task and its goal go on through a compaction, and the typed command is k
   expect(model.requests.some(({ question }) => question.startsWith('【目标续跑】'))).toBe(true);
 });
 
+test('work on a long text goes on after a compaction without getting the text twice', async () => {
+  const { model, say } = await openConversation();
+  setAutoCompactTokenThreshold(20_000);
+  onTestFinished(() => setAutoCompactTokenThreshold(100_000));
+  const step = (prompt_tokens: number) => ({
+    text: ['So it went on. '.repeat(1000)],
+    toolCalls: [{ name: 'list_files', args: { path: '.' } }],
+    usage: { prompt_tokens, completion_tokens: 0 },
+  });
+  model.reply(step(9000), step(19_500), 'Done.');
+  const lines = Array.from({ length: 1000 }, (_, index) => `line ${index}`);
+  await say(`Translate this:\n${lines.join('\n')}\nInto German, please.`);
+  const goesOn = model.requests.find(({ question }) => question.startsWith('【续跑】'));
+  const text = JSON.stringify(goesOn?.body.messages);
+  expect(text.split('line 500').length - 1).toBe(1);
+  expect(goesOn?.question).toMatch(/Translate this:[^]*Into German, please\.$/);
+});
+
 test('a goal still knows the date after a compaction', async () => {
   const { model, say } = await openConversation();
   setAutoCompactTokenThreshold(10_000);
