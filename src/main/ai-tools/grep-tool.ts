@@ -1,12 +1,14 @@
 import { Type } from 'typebox';
 
 import { FAILURES, textOf } from '../../shared/failures';
+import { quoteForShell } from '../bash/shell-syntax';
 import { getVaultPath } from '../vault/current-vault';
 import { resolvePathToRead, validateVaultPath } from '../vault/files/path-validator';
 import { defineTool } from './define-tool';
 import { NOTHING_FOUND, withHints } from './search-hints';
 import { findLines } from './search-threads';
 import { hintForGlob, searchPlaceOf, tryExpression, vaultGlobToRegex } from './search-walk';
+import type { NamedFiles } from './search-worker';
 
 const DEFAULT_MAX_RESULTS = 100;
 const MAX_RESULTS = 500;
@@ -39,6 +41,18 @@ function toExpression(pattern: string, flags: string): RegExp {
   let source = pattern.replace(/\[:(\w+):\]/g, (all, name: string) => POSIX_CLASSES[name] ?? all);
   if (/[^\0-\x7f]/.test(source)) source = source.replace(/(\\[^b])|\\b/g, (_, other = WORD_EDGE) => other);
   return new RegExp(source, /\\[pP]\{/.test(source) ? `${flags}u` : flags); // "\p{L}" needs the latter
+}
+
+const inShell = (text: string) => (/^[\w./]+$/.test(text) ? text : quoteForShell(text));
+
+/** Otherwise a model would report that the vault does not hold what stands in a PDF. */
+function unreadHint({ total, examples }: NamedFiles['unread'], path: string, pattern: string) {
+  if (total === 0) return undefined;
+  const files = `${total} ${total === 1 ? 'document was' : 'documents were'} not searched: ${examples.join(', ')}`;
+  const hasPdf = examples.some((name) => /\.pdf$/i.test(name));
+  if (!hasPdf) return `${files}. Convert them to text with bash.`;
+  const words = /\\|\(\?/.test(pattern) ? 'WORDS' : inShell(pattern);
+  return `${files}. With bash, this searches all PDFs: find ${inShell(path)} -iname '*.pdf' -exec sh -c 'pdftotext -layout "$0" - | grep -iEH --label="$0" -e "$1"' {} ${words} \\;`;
 }
 
 export const grepTool = defineTool({
@@ -96,7 +110,8 @@ export const grepTool = defineTool({
     const withMatches = new Set(shown.map(({ file }) => file));
     const filesWithMatchingName = named.paths.filter((file) => allowed.has(file) && !withMatches.has(file));
     const isNothing = shown.length + filesWithMatchingName.length === 0;
-    const isAnySearched = !glob || named.isAnySearched;
+    const { searched, unread } = named;
+    const isAnyText = searched > 0 || unread.total === 0;
     return {
       pattern,
       path,
@@ -110,7 +125,8 @@ export const grepTool = defineTool({
         isNewestFirst && 'The newest files come first.',
         named.total > named.paths.length &&
           `${named.total} files have a matching name, of which the newest are listed; the tool glob finds all.`,
-        isNothing && (isAnySearched ? NOTHING_FOUND : NO_FILES),
+        isNothing && isAnyText && (searched > 0 || !glob ? NOTHING_FOUND : NO_FILES),
+        shown.length === 0 && !isMoreInOtherCase && unreadHint(unread, path, pattern),
         isMoreInOtherCase && 'More lines match in other upper and lower case: set caseInsensitive.',
       ),
       ...(filesWithMatchingName.length > 0 && { filesWithMatchingName }),

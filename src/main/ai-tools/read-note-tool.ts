@@ -9,19 +9,11 @@ import { codeOf } from '../../shared/values';
 import { resolvePathToRead } from '../vault/files/path-validator';
 import { defineTool } from './define-tool';
 import { missingNote, seenFiles } from './seen-files';
+import { BINARY_CHECK_BYTES, isOtherEncoding, isText, MAX_UTF_16_BYTES, utf16Of } from './text-encoding';
 
 /** For memory: how much of it the model gets is decided by the limit for all tool results. */
 const MAX_CHARS = 1_000_000;
 const MAX_BYTES_PER_CHAR = 3;
-const MAX_UTF_16_BYTES = 20_000_000;
-
-/** A file with a NUL in its first bytes is no text. */
-const BINARY_CHECK_BYTES = 8000;
-/** Texts of Windows programs, by the mark at their beginning (BOM). */
-const UTF_16 = [
-  { mark: Buffer.from([0xff, 0xfe]), encoding: 'utf-16le' },
-  { mark: Buffer.from([0xfe, 0xff]), encoding: 'utf-16be' },
-];
 
 export const readNoteContentTool = defineTool({
   name: 'read_note_content',
@@ -70,24 +62,18 @@ const readFrom = (path: string, firstLine: number): Promise<string> =>
       return buffer.subarray(0, bytesRead);
     };
     const beginning = await readAt(0, BINARY_CHECK_BYTES);
-    const utf16 = UTF_16.find(({ mark }) => beginning.indexOf(mark) === 0);
+    const utf16 = utf16Of(beginning);
     if (utf16) {
-      const text = new TextDecoder(utf16.encoding).decode(await readAt(0, MAX_UTF_16_BYTES));
+      const text = new TextDecoder(utf16).decode(await readAt(0, MAX_UTF_16_BYTES));
       return text
         .split('\n')
         .slice(Math.max(firstLine - 1, 0))
         .join('\n');
     }
-    if (beginning.includes(0) || beginning.indexOf('%PDF-') === 0) throw errorOf(FAILURES.notText);
+    if (!isText(beginning)) throw errorOf(FAILURES.notText);
     const start = firstLine > 1 ? await findLine(file, firstLine) : 0;
     return (await readAt(start, (MAX_CHARS + 1) * MAX_BYTES_PER_CHAR)).toString('utf8');
   });
-
-/** Whether most of the letters beyond ASCII cannot be read, and not only a damaged one. */
-function isOtherEncoding(text: string): boolean {
-  const unreadable = text.split('\uFFFD').length - 1;
-  return unreadable > 0 && unreadable * 2 > (text.match(/[^\0-\x7f]/g)?.length ?? 0);
-}
 
 /** The position of a line in bytes, or the end of a file that has fewer lines. */
 async function findLine(file: FileHandle, line: number): Promise<number> {

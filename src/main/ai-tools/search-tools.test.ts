@@ -149,9 +149,37 @@ test('grep begins with the newest files when it finds too much, and also lists t
   });
   write('choir.md', 'Ada: alto\nFay: Alto 2');
   expect(await call(grepTool, { pattern: 'alto' })).toMatchObject({ matchCount: 1, hint: OTHER_CASE });
-  expect(await call(grepTool, { pattern: 'plumber' })).toMatchObject({ matchCount: 0, hint: NOTHING_FOUND });
+  expect(await call(grepTool, { pattern: 'plumber', path: 'choir.md' })).toMatchObject({
+    matchCount: 0,
+    hint: NOTHING_FOUND,
+  });
   expect(await call(grepTool, { pattern: 'plumber', glob: 'SUB/**' })).toMatchObject({
     hint: expect.stringMatching(/^No file was searched.*lower case\.$/),
+  });
+});
+
+test('grep tells of documents that it cannot read when it finds nothing, also when one of them is its path', async () => {
+  write('Home/Lease 2026.pdf', '%PDF-1.7 deposit');
+  for (const name of ['Home/a.docx', 'Home/b.docx', 'scan.png']) write(name, 'PK\0deposit');
+  write('tea.md', 'Green tea');
+  const search = async (params: object): Promise<string> =>
+    (await call(grepTool, { pattern: 'deposit', ...params })).hint;
+  const documents =
+    /3 documents were not searched: Home\/\w+ 2026.pdf, Home\/\w.docx. .+ find \. .+ deposit \\;$/;
+  expect(await search({})).toMatch(documents);
+  expect(await search({ glob: '**/*.md' })).toMatch(documents);
+  expect(await search({ glob: '*.md' })).not.toContain('documents');
+  expect(await search({ path: 'scan.png' })).toMatch(/^1 document was not searched: scan.png/);
+  expect(await search({ pattern: 'tea' })).toBe(undefined);
+});
+
+test('grep reads the tables and texts of older programs', async () => {
+  const table = 'Müller;Café;9,50 €\r\nBäcker;Brötchen;3,20 €\r\n';
+  writeFileSync(join(vault, 'bank.csv'), Buffer.from(table.replaceAll('€', '\x80'), 'latin1'));
+  writeFileSync(join(vault, 'gbk.csv'), Buffer.from('bad0c2ed2c31320ad3ead2c2', 'hex'));
+  writeFileSync(join(vault, 'utf-16.txt'), `\uFEFF${table}`, 'utf16le');
+  expect(await call(grepTool, { pattern: '盒马|^Bäcker.*€$' })).toMatchObject({
+    result: 'bank.csv:2: Bäcker;Brötchen;3,20 €\ngbk.csv:1: 盒马,12\nutf-16.txt:2: Bäcker;Brötchen;3,20 €',
   });
 });
 

@@ -1,8 +1,10 @@
-import { closeSync, openSync, readSync, statSync } from 'node:fs';
+import { closeSync, fstatSync, openSync, readSync, statSync } from 'node:fs';
 
 import { answerRequests } from '../../platform/threads';
+import { tryTo } from '../../shared/values';
 import { listEntries, matchesEntry } from './list-entries';
 import { collectVaultFiles, walkVaultFiles } from './search-walk';
+import { BINARY_CHECK_BYTES, decodeAny, isText, MAX_UTF_16_BYTES, utf16Of } from './text-encoding';
 
 /** The folder to search, and the prefix that makes the paths found there relative to the vault root. */
 export interface SearchPlace {
@@ -26,8 +28,10 @@ export interface FoundFiles {
 export interface NamedFiles {
   paths: string[];
   total: number;
-  /** Whether any file has been searched. */
-  isAnySearched: boolean;
+  /** How many files have been searched. */
+  searched: number;
+  /** How many were not, because they hold no plain text, and one of each kind. */
+  unread: { total: number; examples: string[] };
 }
 
 export interface FoundLine {
@@ -42,8 +46,8 @@ const BATCH_SIZE = 256;
 const BATCH_SEPARATOR = '\0';
 
 const READ_SIZE = 1024 * 1024;
-/** A file with a NUL in its first bytes is binary, such as a picture, in which expressions would find noise. */
-const BINARY_CHECK_BYTES = 8000;
+/** What people read like a text, though only other programs can. */
+const DOCUMENT = /\.(?:pdf|doc[xm]?|xls[xm]?|ppt[xm]?|od[tsp]|epub|pages|numbers)$/i;
 /** Reading a file stops at a longer line, because such a file is binary or generated, not text for people. */
 const MAX_LINE_SIZE = 64 * READ_SIZE;
 /** Truncates the lines found: some hundred of them with an embedded image each would not fit into memory. */
@@ -53,7 +57,8 @@ const MAX_LINE_CHARS = 100_000;
 let batches: Iterator<string, undefined>;
 /** The listed files whose own name matches the pattern. */
 let named: string[] = [];
-let isAnySearched = false;
+let searched = 0;
+let unread: string[] = [];
 
 const tasks = {
   findFiles({ root, prefix, ...place }: SearchPlace, glob: RegExp, limit: number): FoundFiles {
@@ -82,13 +87,17 @@ const tasks = {
     const isWanted = (path: string) => !glob || matches(glob, prefix, path);
     const inName = new RegExp(pattern, [...new Set(`${pattern.flags}i`)].join(''));
     const isListed = (path: string) => {
+      const isDocument = DOCUMENT.test(path) || (fileName !== undefined && !isTextFile(`${root}/${path}`));
+      // Who looks for something in "**/*.md" may not know that it stands in a PDF.
+      if (isDocument && (isWanted(path) || isWanted(path.replace(DOCUMENT, '.md')))) unread.push(path);
       if (!isWanted(path)) return false;
-      isAnySearched = true;
+      if (!isDocument) searched++;
       if (inName.test(titleOf(path))) named.push(path);
       return true;
     };
     named = [];
-    isAnySearched = false;
+    unread = [];
+    searched = 0;
     if (isNewestFirst) {
       const files = newestFirst(collectVaultFiles(root, isListed, { fileName, included }));
       batches = batchesOf(files.map(({ relativePath }) => relativePath));
@@ -98,7 +107,14 @@ const tasks = {
 
   namedFiles({ root, prefix }: SearchPlace, limit: number): NamedFiles {
     const paths = byTime(named, root);
-    return { paths: paths.slice(0, limit).map((path) => prefix + path), total: paths.length, isAnySearched };
+    const kindOf = (path: string) => path.slice(path.lastIndexOf('.')).toLowerCase();
+    const examples = [...new Map(unread.map((path) => [kindOf(path), prefix + path])).values()];
+    return {
+      paths: paths.slice(0, limit).map((path) => prefix + path),
+      total: paths.length,
+      searched,
+      unread: { total: unread.length, examples },
+    };
   },
 
   newestFirst({ root, prefix }: SearchPlace, files: string[]): string[] {
@@ -187,14 +203,19 @@ function* readInChunks(path: string): Generator<string> {
     let unfinished = 0; // bytes of the incomplete line at the end of the last chunk
     for (let isFirst = true; ; isFirst = false) {
       const end = unfinished + readSync(file, buffer, unfinished, buffer.length - unfinished, null);
-      if (isFirst && buffer.subarray(0, Math.min(end, BINARY_CHECK_BYTES)).includes(0)) return;
+      const utf16 = isFirst && utf16Of(buffer.subarray(0, end));
+      if (utf16) {
+        yield new TextDecoder(utf16).decode(readStart(path, MAX_UTF_16_BYTES));
+        return;
+      }
+      if (isFirst && !isText(buffer.subarray(0, end))) return;
       if (end < buffer.length) {
-        yield buffer.toString('utf8', 0, end);
+        yield decodeAny(buffer.subarray(0, end));
         return;
       }
       const lineEnd = buffer.lastIndexOf('\n');
       if (lineEnd >= 0) {
-        yield buffer.toString('utf8', 0, lineEnd);
+        yield decodeAny(buffer.subarray(0, lineEnd));
         buffer.copyWithin(0, lineEnd + 1);
         unfinished = end - lineEnd - 1;
       } else {
@@ -208,6 +229,21 @@ function* readInChunks(path: string): Generator<string> {
   } finally {
     if (file !== undefined) closeSync(file);
   }
+}
+
+function readStart(path: string, maxBytes: number): Buffer {
+  const file = openSync(path, 'r');
+  try {
+    const buffer = Buffer.alloc(Math.min(fstatSync(file).size, maxBytes));
+    return buffer.subarray(0, readSync(file, buffer, 0, buffer.length, 0));
+  } finally {
+    closeSync(file);
+  }
+}
+
+function isTextFile(path: string): boolean {
+  const beginning = tryTo(() => readStart(path, BINARY_CHECK_BYTES)) ?? Buffer.alloc(0);
+  return utf16Of(beginning) !== undefined || isText(beginning);
 }
 
 answerRequests(tasks);
