@@ -89,7 +89,8 @@ test.each([
   ['notes_fts', '토마토', 'korean'],
   ['notes_fts', 'plan', 'mixed english'],
   ['notes_fts', '观鸟 OR 笔记 OR 知识', '观鸟 garden mixed'], // in its name, both words, one of them
-  ['notes_fts', 'pla* OR eng* OR 花园', 'english mixed garden'],
+  ['notes_fts', 'pla* OR eng* OR 花园', 'english garden mixed'],
+  ['notes_fts', 'plan OR out OR 没有', 'mixed english'], // as without the last word; "without" is another word
   ['notes_fts', 'lan OR ラーメン', 'japanese'],
   ['notes_fts', "100%-su* OR name:mother's OR C++", 'english'],
   ['notes_fts', 'any-* OR 花园', 'garden english'],

@@ -11,6 +11,10 @@ const [PATH, NAME, CONTENT] = [0, 1, 2];
 const COLUMN = /(?:^|\.)(?:path|name|content)$/i;
 /** More than all words in a text can score together. */
 const NAME_SCORE = 1000;
+/** Beside words with a rank of their own, so that a common character in many names does not hide these. */
+const NAME_SCORE_AMONG_OTHERS = 2;
+/** A word that the text index knows has a rank of some -5, and one in Chinese counts 1. */
+const RANK_SHARE = 0.2;
 
 /** Korean has blanks, but its nouns take endings: "토마토를" has to be found by "토마토". */
 const UNSPACED =
@@ -42,6 +46,7 @@ interface Search {
 
 export function rewriteUnspacedSearch(sql: string, params: unknown[]): Search {
   const terms: string[] = [];
+  const ranked: string[] = [];
   let searched = '';
   const remainingParams = [...params];
   const keptParams: unknown[] = [];
@@ -52,6 +57,7 @@ export function rewriteUnspacedSearch(sql: string, params: unknown[]): Search {
     if (operand && typeof value === 'string' && UNSPACED.test(value)) {
       const condition = toCondition(operand, value);
       terms.push(...condition.terms);
+      ranked.push(...condition.ranked);
       searched = operand;
       return condition.sql;
     }
@@ -69,7 +75,7 @@ export function rewriteUnspacedSearch(sql: string, params: unknown[]): Search {
   const words = quote(terms.join('\n'));
   const withReplacements = changed
     .replace(RANK, (piece, rank?: string) =>
-      rank ? replaceBy(rankBy(searched, terms), rank.replace(/^\w+\./, '')) : piece,
+      rank ? replaceBy(rankBy(searched, terms, ranked), rank.replace(/^\w+\./, '')) : piece,
     )
     .replace(SNIPPET, (snippet, table: string, column: string) =>
       replaceBy(`passage(${textOf(table, column === '-1' ? CONTENT : Number(column))}, ${words}, `, snippet),
@@ -103,14 +109,21 @@ const quoteWords = (search: string): string =>
 
 /**
  * Replaces SQLite's `rank`, of which the lowest is the best: the notes with a word in their name come first, then those
- * with most of the words, then the shortest.
+ * with most of the words, then the shortest. `ranked` are the words that the text index knows, which keep their rank.
  */
-function rankBy(operand: string, terms: string[]): string {
-  const scores = terms.map(
-    (term) => `${contains(operand, term, NAME)} * ${NAME_SCORE} + ${contains(operand, term, CONTENT)}`,
-  );
+function rankBy(operand: string, terms: string[], ranked: string[]): string {
+  const isMixed = ranked.length > 0;
+  const nameScore = isMixed ? NAME_SCORE_AMONG_OTHERS : NAME_SCORE;
+  const scores = terms
+    .filter((term) => !isMixed || UNSPACED.test(term))
+    .map((term) => `${contains(operand, term, NAME)} * ${nameScore} + ${contains(operand, term, CONTENT)}`);
   const text = COLUMN.test(operand) ? operand : textOf(operand, CONTENT);
-  return `-(${scores.join(' + ')} + 1.0 / (octet_length(${text}) + 2))`;
+  const own = `-(${scores.join(' + ')} + 1.0 / (octet_length(${text}) + 2))`;
+  if (!isMixed) return own;
+  // The limit keeps SQLite from searching anew for each row.
+  const ranks = `SELECT path, rank FROM notes_fts WHERE notes_fts MATCH ${quote(ranked.join(' OR '))} LIMIT -1`;
+  const rank = `SELECT rank FROM (${ranks}) WHERE path = ${textOf(operand, PATH)}`;
+  return `(ifnull((${rank}), 0) * ${RANK_SHARE} ${own})`;
 }
 
 /** Replaces SQLite's `snippet`: returns the text around the first match. `terms` are separated by line breaks. */
@@ -134,8 +147,9 @@ export function passage(
  * Translates the FTS5 query syntax to SQL: adjacent words are combined with AND; AND, OR, NOT and brackets keep their
  * meaning.
  */
-function toCondition(operand: string, search: string): { sql: string; terms: string[] } {
+function toCondition(operand: string, search: string): { sql: string; terms: string[]; ranked: string[] } {
   const terms: string[] = [];
+  const ranked: string[] = [];
   const parts = search.match(/"(?:[^"]|"")*"\*?|[()]|[^\s()"]+/g) ?? [];
   const sql = parts.map((part, index) => {
     if (part === 'NOT') return 'AND NOT';
@@ -148,11 +162,13 @@ function toCondition(operand: string, search: string): { sql: string; terms: str
     const term = words.replace(/^"|"?\*?$/g, '').replaceAll('""', '"');
     if (term) terms.push(term);
     // Other words are found by the text index, which knows where they begin: "tea" is not in "steam".
-    if (term && !UNSPACED.test(term) && !COLUMN.test(operand))
+    if (term && !UNSPACED.test(term) && !COLUMN.test(operand)) {
+      ranked.push(part);
       return `${joint}${textOf(operand, PATH)} IN (SELECT path FROM notes_fts WHERE notes_fts MATCH ${quote(part)})`;
+    }
     return joint + contains(operand, term, COLUMNS.indexOf(column.toLowerCase()));
   });
-  return { sql: `(${sql.join(' ')})`, terms };
+  return { sql: `(${sql.join(' ')})`, terms, ranked };
 }
 
 /** `column` is the column filter in the search text, or -1. */
