@@ -1,4 +1,4 @@
-import { renameSync } from 'node:fs';
+import { renameSync, utimesSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { Type } from 'typebox';
@@ -9,6 +9,7 @@ import { getVaultPath, setVaultPath } from '../vault/current-vault';
 import { closeVaultIndexer, initVaultIndexer, refreshIndex } from '../vault/open-index';
 import { callFrom } from './calling-session';
 import { defineTool } from './define-tool';
+import { grepTool } from './grep-tool';
 import { queryVaultDbTool } from './query-vault-db-tool';
 
 afterAll(closeVaultIndexer);
@@ -64,6 +65,29 @@ test('a note that was moved counts as linked by its old path, which still opens 
   await refreshIndex();
   expect((await example('Notes linked nowhere.*?')).rows).toEqual([]);
   expect((await example('Broken links')).rows).toEqual([{ source: 'a.md', target: 'gone.md' }]);
+});
+
+test('the search that the model is shown tells old notes from new ones', async () => {
+  const vault = makeVault({ 'Heating.md': 'The boiler: 3 bar', 'House.md': 'New boiler: 2 bar' });
+  utimesSync(join(vault, 'Heating.md'), new Date('2021-02-03'), new Date('2021-02-03'));
+  setVaultPath(vault);
+  await initVaultIndexer();
+  const { rows } = await example('To find notes.*?');
+  expect(rows).toContainEqual(expect.objectContaining({ path: 'Heating.md', modified_at: '2021-02-03' }));
+  expect(rows).toHaveLength(2);
+});
+
+test('where all files are of now, as after a copy, both searches find the last days of a diary', async () => {
+  const days = Array.from({ length: 22 }, (_, index) => `Diary/2026-12-${31 - index}.md`);
+  setVaultPath(makeVault(Object.fromEntries(days.map((path) => [path, 'Met Jonas']))));
+  await initVaultIndexer();
+  const search = "SELECT path FROM notes_fts WHERE notes_fts MATCH 'jonas' ORDER BY rank LIMIT 20";
+  const { hint } = await ask({ sql: search });
+  const [, from = '', order = ''] = /(FROM .*) WHERE … (ORDER BY .* DESC)/.exec(hint) ?? [];
+  const newest = search.replace('FROM notes_fts', from).replace('ORDER BY rank', order);
+  expect((await ask({ sql: newest })).rows[0]).toEqual({ path: days[0] });
+  const { content } = await grepTool.execute('call', { pattern: 'Jonas', maxResults: 3 });
+  expect(JSON.parse(content[0]?.type === 'text' ? content[0].text : '').result).toMatch(`${days[0]}:1`);
 });
 
 test('the queries that the model is shown find the notes linked nowhere, and the broken links', async () => {

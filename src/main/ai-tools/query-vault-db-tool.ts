@@ -23,14 +23,14 @@ export const queryVaultDbTool = defineTool({
 
 Tables:
 - notes(path, name, folder, folder_full, word_count, file_size, created_at, modified_at, outlink_count, external_link_count, task_count, task_done_count, note_type)
-- notes_enriched — VIEW of notes + backlink_count + broken_link_count (both know full paths only, not links such as [[alpha]])
+- notes_enriched — VIEW of notes + backlink_count + broken_link_count (both know full paths only, not [[alpha]])
 - note_tags(path, tag) -- tags in the properties only
 - note_links(source, target) -- [[...]] links in the text only
 - resolved_links(source, target, note) -- note: path of the note that the link opens, '' if broken
-- notes_fts(path, name, content) -- FTS5, use MATCH syntax; without the properties: for those use grep
+- notes_fts(path, name, content) -- FTS5, use MATCH syntax; properties other than the title: use grep
 
 Examples:
-- To find notes, begin with this, and join all words that they may use, in each language of the user: SELECT path, snippet(notes_fts,2,'<b>','</b>','...',20) AS text FROM notes_fts WHERE notes_fts MATCH 'boiler* OR heating* OR plumber*' ORDER BY rank LIMIT 20
+- To find notes, begin with all words that they may use, in each language of the notes: SELECT path, modified_at, snippet(notes_fts,2,'<b>','</b>','...',20) AS text FROM notes_fts JOIN notes USING (path) WHERE notes_fts MATCH 'boiler* OR heating* OR plumber*' ORDER BY rank LIMIT 20
 - SELECT tag, COUNT(*) FROM note_tags GROUP BY tag ORDER BY COUNT(*) DESC
 - Changed today (the dates in notes are UTC): SELECT path FROM notes WHERE date(mtime_ms/1000, 'unixepoch', 'localtime') = date('now', 'localtime')
 - Notes linked nowhere (but maybe in properties, or as [text](note.md): use grep): ${NOTES_WITHOUT_LINKS}
@@ -72,7 +72,7 @@ const MORE_ROWS =
 
 /** Otherwise "When did I last see Jonas?" is answered with any of his visits, and "all notes on tea" are the best 20. */
 const ONLY_THE_BEST =
-  'These are the best matches: there may be more, and newer ones. For those: FROM notes_fts JOIN notes USING (path) WHERE … ORDER BY mtime_ms DESC.';
+  'These are the best matches: there may be more, and newer ones. For those: FROM notes_fts JOIN notes USING (path) WHERE … ORDER BY written_at(path, mtime_ms) DESC.';
 
 function hintForNothing(sql: string): string | undefined {
   if (/\bmatch\b/i.test(sql)) {

@@ -2,6 +2,7 @@ import { closeSync, fstatSync, openSync, readSync, statSync } from 'node:fs';
 
 import { answerRequests } from '../../platform/threads';
 import { tryTo } from '../../shared/values';
+import { writtenAt } from '../vault/notes/written-at';
 import { listEntries, matchesEntry } from './list-entries';
 import { collectVaultFiles, walkVaultFiles } from './search-walk';
 import { BINARY_CHECK_BYTES, decodeAny, isText, MAX_UTF_16_BYTES, utf16Of } from './text-encoding';
@@ -98,10 +99,10 @@ const tasks = {
     named = [];
     unread = [];
     searched = 0;
-    if (isNewestFirst) {
-      const files = newestFirst(collectVaultFiles(root, isListed, { fileName, included }));
-      batches = batchesOf(files.map(({ relativePath }) => relativePath));
-    } else batches = batchesOf(fileName ? [fileName] : walkVaultFiles(root, included), isListed);
+    const files = fileName ? [fileName] : walkVaultFiles(root, included);
+    batches = isNewestFirst
+      ? batchesOf(byTime([...files].filter(isListed), root))
+      : batchesOf(files, isListed);
   },
   nextFiles: (): string | undefined => batches.next().value,
 
@@ -162,7 +163,7 @@ function filterFor(glob: RegExp | undefined, isMatch: (glob: RegExp, path: strin
 function byTime(paths: string[], root: string): string[] {
   const files = paths.flatMap((path) => {
     const status = statSync(`${root}/${path}`, { throwIfNoEntry: false });
-    return status ? { path, mtimeMs: status.mtimeMs } : [];
+    return status ? { path, mtimeMs: writtenAt(path, status.mtimeMs) } : [];
   });
   return newestFirst(files).map(({ path }) => path);
 }

@@ -88,9 +88,9 @@ export function writeMeta(db: NoteDatabase, key: string, value: string): void {
 
 /**
  * Raise this when tags, links, dates or other figures are read from the notes by new rules: the next sync reads all notes
- * again.
+ * again, and writes the texts anew of those with a title.
  */
-const RULES = '4';
+const RULES = '5';
 
 export const hasNewRules = (db: NoteDatabase): boolean => readMeta(db, 'reading_rules') !== RULES;
 

@@ -120,7 +120,7 @@ test('the way of a note is known that was renamed, written on and moved, also to
 
 test('of a huge note the index keeps name, dates and the beginning', () => {
   const vault = makeVault({ 'log.md': `---\ntags: [log]\n---\nstart ${'x'.repeat(11_000_000)} end` });
-  const { row, tags, body } = readNote(join(vault, 'log.md'), 'log.md', statSync(join(vault, 'log.md')));
+  const { row, tags, text } = readNote(join(vault, 'log.md'), 'log.md', statSync(join(vault, 'log.md')));
   expect([row.name, row.file_size, tags]).toEqual(['log', 11_000_030, ['log']]);
-  expect([body.slice(0, 5), body.length < 1_000_001]).toEqual(['start', true]);
+  expect([text.slice(0, 5), text.length < 1_000_001]).toEqual(['start', true]);
 });

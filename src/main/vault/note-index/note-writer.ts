@@ -189,7 +189,7 @@ export function createNoteWriter(db: NoteDatabase): NoteWriter {
   const write = (notes: IndexedNote[], keepsText: (note: IndexedNote) => boolean = () => false) => {
     const numbers = notes.map(putRows);
     for (const [index, note] of notes.entries()) {
-      if (!keepsText(note)) putText.run(numbers[index], note.row.path, note.row.name, note.body);
+      if (!keepsText(note)) putText.run(numbers[index], note.row.path, note.row.name, note.text);
     }
   };
   const remove = (path: string) => {

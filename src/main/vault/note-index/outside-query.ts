@@ -2,6 +2,7 @@ import Database from 'better-sqlite3';
 
 import { FAILURES, errorOf } from '../../../shared/failures';
 import { foldCase } from '../../../shared/fold-case';
+import { writtenAt } from '../notes/written-at';
 import { inEitherSpelling } from './either-spelling';
 import { limitedSelect } from './limited-select';
 import { RESOLVED_LINKS } from './resolved-links';
@@ -31,6 +32,9 @@ export function openForUntrustedSql(dbPath: string) {
     typeof text === 'string' ? text.normalize() : text,
   );
   db.function('fold', { deterministic: true }, (text) => (typeof text === 'string' ? foldCase(text) : text));
+  db.function('written_at', { deterministic: true }, (path, mtimeMs) =>
+    writtenAt(String(path), Number(mtimeMs)),
+  );
   db.exec(RESOLVED_LINKS);
   const statements = new Map<string, Database.Statement<unknown[], Row>>();
   const prepare = (sql: string) => {

@@ -23,7 +23,7 @@ export function* readInBatches(vaultPath: string, paths: string[]): Generator<No
       if (!stats) continue;
       const note = readNote(file, path, stats);
       batch.notes.push(note);
-      characters += note.body.length;
+      characters += note.text.length;
     } catch (error) {
       batch.failures.push({ path, message: messageOf(error) });
     }

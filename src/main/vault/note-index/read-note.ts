@@ -19,8 +19,8 @@ export interface IndexedNote {
   row: Record<string, string | number> & { path: string; created_at: string; preview: string };
   tags: string[];
   linkTargets: string[];
-  /** The text after the frontmatter. */
-  body: string;
+  /** What a search reads: the text after the frontmatter, and before it the title that stands only there. */
+  text: string;
 }
 
 const wholeMilliseconds = ({ mtimeMs }: Stats): number => Math.floor(mtimeMs);
@@ -62,6 +62,6 @@ export function readNote(file: string, path: string, stats: Stats): IndexedNote 
     },
     tags: extractTags(frontmatter),
     linkTargets,
-    body,
+    text: title && !body.includes(title) ? `${title}\n\n${body}` : body,
   };
 }

@@ -47,6 +47,7 @@ export async function syncNotes(
   const gone = [...known.keys()].filter((path) => !present.has(path));
   const keepsText = ({ row }: IndexedNote) =>
     !isForced &&
+    !(isReadAgain && row.title) && // an older index has the text without it
     known.get(row.path) === `${row.mtime_ms}/${row.file_size}` &&
     row.path.endsWith(`${row.name}.md`);
 

@@ -165,6 +165,26 @@ test('an index from before new rules reads all notes once more, and keeps their 
   expect(await indexer.query(found)).toEqual([note]);
 });
 
+test('a paper is found by its title in the properties, also in an index that lacks it', async () => {
+  const vault = makeVault({
+    '@brandt2011.md': '---\ntitle: "Sleep and the memory of bees"\n---\nSee page 4.',
+    'bees.md': '---\ntitle: Bees\n---\n# Bees\nBees',
+  });
+  await (await indexOf(vault)).close();
+  const db = new Database(join(vault, '.marigrove', 'analytics.db'));
+  db.exec(
+    "UPDATE notes_fts SET content = 'See page 4.'; UPDATE meta SET value = '4' WHERE key = 'reading_rules'",
+  );
+  db.close();
+
+  const indexer = await indexOf(vault);
+  const texts = "SELECT content FROM notes_fts WHERE notes_fts MATCH 'bees' ORDER BY path";
+  expect((await indexer.query(texts)).map(({ content }) => content)).toEqual([
+    'Sleep and the memory of bees\n\nSee page 4.',
+    '# Bees\nBees',
+  ]);
+});
+
 test('an index with an older schema is migrated', async () => {
   const vault = makeVault({ 'a.md': '---\ntitle: A\n---\nText', 'b.md': 'Other' });
   await (await indexOf(vault)).close();
