@@ -7,6 +7,7 @@ import { escapeForRegExp } from '../../shared/escape-for-reg-exp';
 import { tryTo } from '../../shared/values';
 import { appFolders } from '../app-folders';
 import { getVaultPath } from '../vault/current-vault';
+import { withoutNameSeparators } from './name-separators';
 import { ANY, type Place, placeOf } from './place-of-path';
 import {
   splitCommands,
@@ -48,6 +49,9 @@ const PIECE_ENDS = IS_WINDOWS ? /[\s<>()=,+`]+/ : /[\s<>()=,+:`]+/; // C:/Users
 /** How the shell and scripts name the home folder. Written out, it may hold blanks, at which paths are split. */
 const HOME_VARIABLE = /\$?\{?\b(?:HOME|USERPROFILE)\b(?!=)\}?/g;
 const HOME_FUNCTION = /\bhomedir\b(?:\(\))?|\bhome\(\)|\bDir\.home\b/g;
+/** The top folder by its other name. */
+const SEPARATOR_AS_FOLDER =
+  /(\b(?:walk|listdir|scandir|readdir(?:Sync)?|chdir|r?glob)\(\s?)[\w.()'"]{0,40}\bsep\b/g;
 const VARIABLE = new RegExp(`\\$(?:\\w+|${ANY})|(?<=/)\\$\\([\\w. ]+\\)`, 'g');
 
 /** Longer paths are not followed, which would take seconds on thousands of them. No real folder has one. */
@@ -58,7 +62,8 @@ const MAX_PATH_LENGTH = 1000;
  * folder or the key, or works on a folder above it. A web page may talk a model into such a command.
  */
 export function mayReachKeys(sent: string, startFolder = ''): boolean {
-  const { command, runsTexts: isScript } = withoutNotes(sent);
+  const { command: all, runsTexts: isScript } = withoutNotes(sent);
+  const command = withoutNameSeparators(all);
   const readings = [command, withoutEscapes(command)];
   const inner = command.split(RUNS_COMMAND).slice(1).join('\n');
   if (inner) readings.push(inner.replace(/["']/g, ' ').trim());
@@ -126,7 +131,11 @@ function namesKeys(script: string): boolean {
 }
 
 const withPlainHome = (command: string): string =>
-  command.replace(homeWrittenOut(), ' ~').replace(HOME_VARIABLE, ' ~').replace(HOME_FUNCTION, ' ~ ');
+  command
+    .replace(homeWrittenOut(), ' ~')
+    .replace(HOME_VARIABLE, ' ~')
+    .replace(HOME_FUNCTION, ' ~ ')
+    .replace(SEPARATOR_AS_FOLDER, '$1/');
 
 /** On Windows with either slash, and as "/c/Users" in Git Bash. */
 function homeWrittenOut(): RegExp {
