@@ -49,6 +49,7 @@ As you answer the user's questions, you can use the following context:
 
 # vaultContext
 Vault path: ${vault}
+Top folders: 1. Project, notes
 
 # currentDate
 Today's date is ${getCurrentDateString()}.

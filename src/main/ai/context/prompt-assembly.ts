@@ -2,6 +2,7 @@ import { localDay, timeZone, weekdayOf } from '../../local-day';
 import { NEWEST_COUNTS } from '../../memory/search/pinned-snapshot';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import { getBashYoloMode } from '../../settings/config-store';
+import { describeTopFolders } from './top-folders';
 
 /** Data for the context of one turn. */
 export interface UserContextData {
@@ -81,9 +82,10 @@ export function buildContextText(data: UserContextData): string {
   ].join('\n');
 }
 
-const describeVault = ({ vaultPath, inboxFolder, shellFolder }: UserContextData): string =>
+const describeVault = ({ vaultPath = '', inboxFolder, shellFolder }: UserContextData): string =>
   [
     `# vaultContext\nVault path: ${vaultPath}`,
+    describeTopFolders(vaultPath),
     inboxFolder && `Inbox folder: ${inboxFolder}`,
     shellFolder && `Your commands run in: ${shellFolder}`,
   ]
