@@ -35,6 +35,8 @@ export const stripAnsi = (text: string): string => text.replace(TO_LINE_START, '
 export class CommandOutput {
   /** Number of characters received, including those that were dropped from the buffer. */
   totalBytes = 0;
+  /** Whether a carriage return has taken away text, as in a progress bar and in the tables of some old programs. */
+  hasOverwritten = false;
   /** The window that gets the output. It may change when the command moves to the background. */
   getWindow: () => EventSink | undefined;
 
@@ -75,7 +77,9 @@ export class CommandOutput {
   }
 
   #keep(piece: string): void {
-    const text = applyCarriageReturns(endLineBeforeMarker(this.#lastLine + piece));
+    const printed = endLineBeforeMarker(this.#lastLine + piece);
+    const text = applyCarriageReturns(printed);
+    this.hasOverwritten ||= text.replaceAll('\r', '').length < printed.replaceAll('\r', '').length;
     const lineStart = text.lastIndexOf('\n') + 1;
     const heldFrom = text.length - lineStart > MAX_HELD_CHARS ? text.length : lineStart;
     this.totalBytes += text.length - this.#lastLine.length;

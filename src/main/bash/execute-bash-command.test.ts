@@ -226,6 +226,14 @@ test.each([String.raw`\r`, String.raw`\033[2K\033[1G`])(
   },
 );
 
+test('what only reads tells of lines that end with a carriage return, and how to see them', async () => {
+  writeFileSync(join(vault, 'old.csv'), 'a;1\rb;2\rc;3\r');
+  writeFileSync(join(vault, 'new.csv'), 'a;1\r\nb;2\r\n');
+  expect((await run('cat old.csv')).stdout).toMatch(/^c;3\n\n\[Text .+ \| tr '\\r' '\\n'\]$/);
+  expect((await run("cat old.csv | tr '\\r' '\\n'")).stdout).toBe('a;1\nb;2\nc;3');
+  expect((await run('cat new.csv')).stdout).toBe('a;1\nb;2');
+});
+
 test('a command that prints for ever stays bounded', async () => {
   const { stdout } = await executeBashCommand({
     command: 'yes 一二三',

@@ -34,6 +34,8 @@ const STOPPED_MS = 200;
 /** The next question tells the exact place, unless the program is closed before that. */
 const NOT_LOOKED_YET = '[Former texts of what it had changed or deleted are put into .marigrove/backups]';
 const UNNOTICED_MS = 10_000;
+/** What only reads prints no progress bar. */
+const OVERWRITTEN = "[Text before carriage returns was left out. To see it: cat FILE | tr '\\r' '\\n']";
 
 interface BashExecOptions {
   command: string;
@@ -131,7 +133,7 @@ async function execute(options: BashExecOptions): Promise<BashExecResult> {
   tellWhenGone(command, running);
 
   const { exitCode } = outcome;
-  const notice = await running.notice;
+  const notice = output.hasOverwritten && onlyReads(command) ? OVERWRITTEN : await running.notice;
   const printed = buildTruncatedOutput(output);
   if (!session) return result({ exitCode, stdout: paragraphs(printed, notice) });
   const found = session.extractCwd(printed);
