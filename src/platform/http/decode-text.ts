@@ -4,6 +4,11 @@ const BYTE_ORDER_MARKS = [
   ['utf-16be', 'feff'],
 ] as const;
 
+/** Some pages name their encoding behind long scripts. */
+const LONGEST_HEAD = 100_000;
+const IN_PAGE =
+  /^\s*<\?xml[^<>]*\sencoding\s*=\s*["']([^"'<>]+)|<meta\s[^<>]*?charset\s*=\s*["']?([^\s"'<>;/]+)/i;
+
 /** Decodes a response in the character encoding that it declares; many older pages are not UTF-8. */
 export function decodeText(bytes: Uint8Array, contentType: string): string {
   try {
@@ -14,12 +19,10 @@ export function decodeText(bytes: Uint8Array, contentType: string): string {
 }
 
 function charsetOf(bytes: Uint8Array, contentType: string): string | undefined {
-  const start = Buffer.from(bytes.subarray(0, 1024));
-  const marked = BYTE_ORDER_MARKS.find(([, mark]) => start.toString('hex').startsWith(mark));
+  const start = Buffer.from(bytes.subarray(0, LONGEST_HEAD));
+  const marked = BYTE_ORDER_MARKS.find(([, mark]) => start.toString('hex', 0, 3).startsWith(mark));
   if (marked) return marked[0];
   const named = /charset\s*=\s*["']?([^\s"';]+)/i.exec(contentType);
-  const inPage = /html/i.test(contentType)
-    ? /<meta[^>]+charset\s*=\s*["']?([^\s"'>;/]+)/i.exec(start.toString('latin1'))
-    : undefined;
-  return (named ?? inPage)?.[1];
+  const inPage = /^$|html|xml/i.test(contentType) ? IN_PAGE.exec(start.toString('latin1')) : undefined;
+  return named?.[1] ?? inPage?.[1] ?? inPage?.[2];
 }
