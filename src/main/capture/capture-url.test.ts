@@ -188,3 +188,16 @@ test('a page that is filled by its scripts is read after they have run, and one 
   expect(loadHiddenPage).toHaveBeenCalledOnce();
   expect(inbox()).toEqual(['Plants.md']);
 });
+
+test.each([
+  ['a list that loads', `<main><p>${TEXT.repeat(9)}</p><p>Loading departures…</p></main>`],
+  ['an empty page above a long footer', `<div id="app"></div><footer><p>${TEXT.repeat(20)}</p></footer>`],
+])('%s is waited for, and a page without it says so', async (_, start) => {
+  setConfig('language', 'en');
+  const script = '<script>fill()</script>';
+  const { address } = await playServer({ type: 'text/html', body: `<title>Port</title>${start}${script}` });
+  expect((await loadArticle(address)).markdown).toMatch(/^\*Scripts fill this page, and they could not run/);
+  const filled = `<title>Port</title><main><p>${TEXT.repeat(9)}</p><p>Line 4 at 17:30</p></main>${script}`;
+  vi.mocked(loadHiddenPage).mockResolvedValue(filled);
+  expect((await loadArticle(address)).markdown).toMatch(/^Plants[^]+Line 4 at 17:30$/);
+});

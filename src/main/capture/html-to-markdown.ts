@@ -30,6 +30,7 @@ converter.addRule('typed', {
 const escape = converter.escape.bind(converter);
 converter.escape = (text) =>
   escape(text)
+    .replace(/^(\s*)\\\[([ x])\\\](?= )/, '$1[$2]') // a thing to do
     .replace(/(?<=\w)\\_(?=\w)/g, '_') // "snake_case" emphasises nothing
     .replace(/<(?=[a-z/!?])/gi, '\\<'); // "<name>" would be HTML, which most editors hide
 // A card that is a link: Markdown has links within a line only, so the first line becomes one.

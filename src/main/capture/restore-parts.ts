@@ -1,5 +1,7 @@
 import type { parseHTML } from 'linkedom';
 
+import { estimateTokens } from '../../shared/tokens';
+
 export type Page = ReturnType<typeof parseHTML>['document'];
 export type PageElement = Page['body'];
 
@@ -14,34 +16,47 @@ const SILENT =
 /** The questions of a FAQ, and the names of tabs, are buttons that show a part of the page. */
 const OPENING_BUTTON =
   '[aria-controls], [aria-expanded], [data-target], [data-bs-target], [role=tab], [class*=accordion], [class*=collaps], [class*=faq]';
-const HIDDEN = '[hidden], [aria-hidden=true], [style*="display:none"], [style*="display: none"]';
 
 /** The words that site builders join to those of `NOISE`: "post-share-buttons", but not "share-price" or "car-sharing". */
-const PART =
-  '(?:area|article|banner|bar|block|blog|bottom|box|btn|button|card|container|content|entry|footer|form|group|header|icon|inner|item|link|list|media|module|news|page|panel|post|product|row|section|single|site|social|stor(?:y|ie)|top|widget|wrap|wrapper|[a-z]{1,2})s?';
-const NOISE = new RegExp(
-  String.raw`(?:^|\s)(?:${PART}-+)*(?:ads?|advert\w*|related(?:posts)?|recommended|qr-?code|share|sharing|sharedaddy|social|newsletter|popup|modal|breadcrumbs?|pagination)(?:-+${PART})*(?:\s|$)`,
-  'i',
-);
+const JOINED =
+  /^(?:area|article|banner|bar|block|blog|bottom|box|btn|button|card|container|content|entry|footer|form|group|header|icon|inner|item|link|list|media|module|news|page|panel|post|product|row|section|single|site|social|stor(?:y|ie)|top|widget|wrap|wrapper|[a-z]{1,2})s?$/i;
+const NOISE =
+  /^(?:ads?|advert\w*|related(?:posts)?|recommended|qrcode|share|sharing|sharedaddy|social|newsletter|popup|modal|breadcrumbs?|pagination)$/i;
 const ASIDE =
   /\b(?:side-?bar|comments|disqus|widget-area)\b|(?:^|\s)(?:(?:site|page|main|global)-)?(?:header|footer)(?:\s|$)/i;
 const NOTICE_NAME =
   /(?:cookies?|consent|gdpr|privacy)[- ]?(?:banner|bar|box|consent|dialog|law|manager|message|modal|notice|notification|overlay|popup|sdk)/i;
 const NOTICE_TEXT = /cookie|privacy|datenschutz|隐私/i;
 /** "Cookies" alone may be those of a bakery. */
-const ASKS_FOR_CONSENT =
-  /cookie[^]*(?:accept|agree|allow|akzept|zustimm|einverstanden|接受|同意)|(?:accept|agree|zustimm|接受|同意)[^]*cookie/i;
+const CONSENT = /accept|agree|allow|akzept|zustimm|einverstanden|接受|同意/i;
 const PRICE = /[$€£¥₹元]|\b(?:CHF|EUR|USD|GBP)\b|\d[.,]\d\d(?!\d)/;
+const FACTS =
+  /[$€£¥₹元]|\b(?:CHF|EUR|USD|GBP)\b|\d[.,:]\d\d(?!\d)|\d ?(?:k?g|[mcd]?l|oz|cups?|tbsp|tsp|EL|TL|Uhr|am|pm)\b|\d ?[克点时]/g;
+/** "Line 4" or "12 May", unlike the page numbers of a list. */
+const LABEL = /\d.*\p{L}|\p{L}.*\d/u;
+const LONGEST_NAME = 30;
+const LONGEST_FACT = 60;
 const TEXT_NODE = 3;
+/** Tokens. A shorter text may be the preface of what people look for, e.g. a table of prices. */
+const LONG_ARTICLE = 200;
 const LONGEST_NOTICE = 1500;
 const LONGEST_FORM = 200;
 /** A shorter text may stand on a page twice: "from 9 to 18" is true for Tuesday and for Sunday. */
 const SHORTEST_COPY = 25;
 
-const words = (text: string) => text.replace(/\s+/g, ' ').trim();
-const textLength = (element: PageElement) => words(element.textContent).length;
+export const words = (text: string) => text.replace(/\s+/g, ' ').trim();
+export const withoutSpaces = (text: string) => text.replace(/\s+/g, '');
+export const textLength = (element: PageElement) => words(element.textContent).length;
 const nameOf = (element: PageElement) =>
   `${element.id} ${element.getAttribute('class') ?? ''}`.replaceAll('_', '-');
+
+const isNamedLikeNoise = (names: string): boolean =>
+  names.split(/\s+/).some((name) => {
+    const parts = name.replace(/qr-code/i, 'qrcode').split(/-+/);
+    return (
+      parts.some((part) => NOISE.test(part)) && parts.every((part) => NOISE.test(part) || JOINED.test(part))
+    );
+  });
 
 /** Marks all elements, so that those that the extraction leaves out can be told. Returns a copy of the whole page. */
 export function markParts(body: PageElement): PageElement {
@@ -99,6 +114,8 @@ const unmark = (element: PageElement): void => {
   }
 };
 
+const placeOf = (mark: string): number => Number(mark.slice(MARK.length));
+
 interface Range {
   first?: PageElement;
   last?: PageElement;
@@ -137,6 +154,23 @@ export function restoreParts(article: PageElement, whole: PageElement, title: st
     (!keptInPart.has(element) && frames.has(element.parentElement) && ASIDE.test(nameOf(element))) ||
     (mainPart === whole && element.matches('header, footer, aside'));
 
+  const places = [...kept.keys()].map(placeOf);
+  const [start, end] = [
+    places.reduce((a, b) => Math.min(a, b), Infinity),
+    places.reduce((a, b) => Math.max(a, b), 0),
+  ];
+  /** Menus and other headlines stand around an article. Prices and opening hours have hardly any links. */
+  const isAround = (element: PageElement) => {
+    const place = placeOf(marksOf(element)[0] ?? '');
+    return (
+      mainPart === whole &&
+      estimateTokens(articleText) > LONG_ARTICLE &&
+      (place < start || place > end) &&
+      element.querySelector('a[href]') !== null &&
+      !listsFacts(element)
+    );
+  };
+
   /** Returns which elements of the article come from within `parent`, so that its neighbours find their place. */
   const restore = (parent: PageElement, isParentMain: boolean): Range => {
     const range: Range = {};
@@ -155,8 +189,9 @@ export function restoreParts(article: PageElement, whole: PageElement, title: st
         range.last = outermost(inner.last);
         continue;
       }
+      const isHere = isMain && !isAround(element);
       if (!tidy(element, isMain) || isCopy(words(element.textContent))) continue;
-      if (!isMain) elsewhere.push(element.outerHTML);
+      if (!isHere) elsewhere.push(element.outerHTML);
       else if (range.last) {
         range.last.after(element);
         range.last = element;
@@ -212,7 +247,7 @@ function tidy(part: PageElement, isMain: boolean): boolean {
 
 function isNoise(element: PageElement, isMain: boolean): boolean {
   const name = nameOf(element);
-  if (element.matches(SILENT) || NOISE.test(name) || (!isMain && element.matches(HIDDEN))) return true;
+  if (element.matches(SILENT) || isNamedLikeNoise(name)) return true;
   if (element.matches('button')) return !isMain || !element.matches(OPENING_BUTTON);
   if (element.matches('form')) return textLength(element) <= LONGEST_FORM && !PRICE.test(element.textContent);
   return isCookieNotice(element, name);
@@ -222,7 +257,9 @@ function isCookieNotice(element: PageElement, name = nameOf(element)): boolean {
   if (!element.matches(GROUPS) || element.textContent.length > LONGEST_NOTICE) return false;
   return NOTICE_NAME.test(name)
     ? NOTICE_TEXT.test(element.textContent)
-    : element.querySelector('button') !== null && ASKS_FOR_CONSENT.test(element.textContent);
+    : element.querySelector('button') !== null &&
+        /cookie/i.test(element.textContent) &&
+        CONSENT.test(element.textContent);
 }
 
 const isCard = (link: PageElement): boolean =>
@@ -230,15 +267,40 @@ const isCard = (link: PageElement): boolean =>
   Array.from<PageElement>(link.children).filter((part) => words(part.textContent)).length > 1;
 
 /** Links that name a price, a phone number or a mail address say something themselves. So do whole cards that are links. */
-function isMostlyLinks(element: PageElement, isMain: boolean): boolean {
+export function isMostlyLinks(element: PageElement, isMain: boolean): boolean {
   const links = element.matches('a[href]') ? [element] : element.querySelectorAll('a[href]');
   let length = 0;
   for (const link of links) {
     const says =
       /^(?:tel|mailto):/.test(link.getAttribute('href') ?? '') ||
       PRICE.test(link.textContent) ||
+      (LABEL.test(words(link.textContent)) && textLength(link) <= LONGEST_NAME) ||
       (isMain && (isCard(link) || link.closest('code, pre') !== null));
     if (!says) length += textLength(link);
   }
-  return length > textLength(element) * (isMain ? 0.75 : 0.5);
+  return (
+    length > textLength(element) * (isMain ? 0.75 : 0.5) &&
+    !listsFacts(element) &&
+    !(isMain && isNamedList(element))
+  );
+}
+
+/** Names below a heading of their own, e.g. those of doctors. Headlines are longer. */
+const isNamedList = (element: PageElement): boolean =>
+  [element.previousElementSibling, element.firstElementChild].some((part) =>
+    part?.matches('h2, h3, h4, h5, h6'),
+  ) && textLength(element) <= element.querySelectorAll('a[href]').length * LONGEST_NAME;
+
+/** Short links with as many prices, times or amounts, as on the programme of a cinema. Headlines are longer. */
+function listsFacts(element: PageElement): boolean {
+  const links = Array.from<PageElement>(
+    element.matches('a[href]') ? [element] : element.querySelectorAll('a[href]'),
+  );
+  const facts = words(element.textContent).match(FACTS)?.length ?? 0;
+  const length = links.reduce((sum, link) => sum + textLength(link), 0);
+  return (
+    facts * 2 >= links.length &&
+    length <= links.length * LONGEST_NAME &&
+    textLength(element) <= facts * LONGEST_FACT
+  );
 }

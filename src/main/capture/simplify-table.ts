@@ -1,19 +1,14 @@
-import { type PageElement, rename } from './restore-parts';
+import { type PageElement, rename, withoutSpaces, words } from './restore-parts';
 
 const HEADINGS = 'h1, h2, h3, h4, h5, h6';
 const LONGEST_SPAN = 50;
 /** So that a small page cannot become a huge one. */
 const MAX_COPIES = 5000;
 
-const withoutSpaces = (text: string) => text.replace(/\s+/g, '');
-
 /** Markdown has tables only of cells with a line of text each. */
 export function simplifyTable(table: PageElement): void {
-  const codes = [...table.querySelectorAll('td pre')];
-  const code = codes.at(-1); // beside its line numbers
-  const text = codes.map(({ textContent }) => textContent).join('');
-  if (code && codes.length <= 2 && withoutSpaces(text) === withoutSpaces(table.textContent))
-    return table.replaceWith(code);
+  const code = findCode(table);
+  if (code) return table.replaceWith(...code);
 
   const rows = [...table.querySelectorAll('tr')];
   const isNarrow = rows.length === 1 || rows.every(({ children }) => children.length <= 1);
@@ -30,6 +25,24 @@ export function simplifyTable(table: PageElement): void {
   for (const rule of table.querySelectorAll('hr')) rename(rule, 'br');
   fillSpans(table);
   putHeadingsFirst(table);
+}
+
+/** A table may be only there to hold code beside its line numbers, below the name of its file. Returns both without them. */
+function findCode(table: PageElement): PageElement[] | undefined {
+  const make = (tag: string, text: string) => {
+    const element = table.ownerDocument.createElement(tag);
+    element.textContent = text;
+    return element;
+  };
+  const numbered = [...table.querySelectorAll('td[data-line-number] + td')];
+  if (numbered.length > 0) return [make('pre', numbered.map(({ textContent }) => textContent).join('\n'))];
+
+  const codes = [...table.querySelectorAll('td pre')];
+  const code = codes.at(-1);
+  const names = [...table.querySelectorAll('caption, th')];
+  const text = [...names, ...codes].map(({ textContent }) => textContent).join('');
+  if (!code || codes.length > 2 || withoutSpaces(text) !== withoutSpaces(table.textContent)) return undefined;
+  return [...names.map(({ textContent }) => make('p', words(textContent))), code];
 }
 
 /** Markdown has a single row of headings, for which the converter takes only what comes first in the table. */

@@ -1,0 +1,184 @@
+import { parseHTML } from 'linkedom';
+
+import { markQuestions, removeHiddenParts } from './hidden-parts';
+import { isMostlyLinks, type Page, type PageElement, rename, withoutSpaces, words } from './restore-parts';
+import { simplifyTable } from './simplify-table';
+
+const BLOCKS = 'p, div, li, dt, dd, td, th, h1, h2, h3, h4, h5, h6, blockquote, figcaption, pre, section, br';
+const HEADINGS = 'h1, h2, h3';
+const MAIN = 'main, article, [role=main]';
+const IN_LINE = 'a, b, label, small, span, strong, time';
+/** No word goes on like this, unlike "<b>H</b>ello". */
+const NEW_WORD = /\d[\p{L}\p{N}$€£¥]|\p{L}\d|\p{Ll}\p{Lu}/u;
+
+/** Where pages keep the address of an image that a script shows when somebody scrolls to it. */
+const LAZY_SOURCES = ['data-src', 'data-original', 'data-actualsrc', 'data-lazy-src'];
+
+/** Some shops name a price only in the button or the list that orders something. */
+const AMOUNT = /\d[.,]\d\d(?!\d)|(?:[$€£¥₹]|CHF|EUR|USD|GBP) ?\d|\d ?(?:[€元]|CHF|EUR|USD|GBP)/;
+
+/** The extraction takes eight times as long for twice the depth. Hardly any page has more than 50 levels. */
+const MAX_DEPTH = 200;
+
+/** What is no page: comments, also those that hold other tags for old browsers. */
+const HTML_START = /<!--(?:-?>|[^]*?(?:--!?>|$))|<html[\s>]/gi;
+
+const CONTENT_BOXES = 'main, [role=main], app-root, #app, #root, #__next, #__nuxt, #main, #content';
+const LOADING =
+  /\b(?:loading|lädt|(?:wird|werden) geladen|chargement|cargando|caricamento)\b.*(?:…|\.{3})|加载中|正在加载|载入中/i;
+const LONGEST_HINT = 100;
+
+/** Icons whose name is a word of their font, the mark beside a heading that links to it, and closed dialogs. */
+const UNSEEN =
+  '[class*=material-icons], [class*=material-symbols], a[href^="#"][aria-hidden=true], dialog:not([open]), [role=dialog][aria-hidden=true], .modal[aria-hidden=true]';
+
+const SIGNS = ['td', 'th', 'li', 'dd']
+  .flatMap((box) => ['svg', 'i', '[role=img]'].map((sign) => `${box} ${sign}`))
+  .join();
+/** The names that icons have for "yes" and "no". */
+const YES = /(?:^|[\s#-])(?:check|checkmark|tick|ok)(?:$|[\s-])/i;
+const NO = /(?:^|[\s#-])(?:x|xmark|times|cross|close|remove)(?:$|[\s-])/i;
+
+/** Makes the URLs of links and images absolute, because they are opened from a note, not from their site. */
+export function parsePage(html: string, url: string): Page {
+  // The parser takes whatever tag comes first for the page, e.g. that of a filing which holds it.
+  const start = [...html.matchAll(HTML_START)].find(([tag]) => !tag.startsWith('<!'))?.index ?? 0;
+  const text = html.slice(start);
+  // It adds no missing <html>, <head> and <body>, which HTML leaves to the browser.
+  const isWhole = ['html', 'head', 'body'].every((tag) => new RegExp(`<${tag}[\\s>]`, 'i').test(text));
+  const content = isWhole ? '' : text.replace(/<\/?(?:html|head|body)(?:\s[^<>]*)?>/gi, '');
+  const { document } = parseHTML(isWhole ? text : `<html><body>${content}</body></html>`);
+  document.title ||= document.querySelector('title:not(svg *)')?.textContent ?? ''; // the page may have no <head>
+  for (const script of document.querySelectorAll('body script')) document.head.append(script); // may name the author
+  removeHiddenParts(document);
+  for (const style of document.querySelectorAll('style')) style.remove();
+  showWhatIsSeen(document.body);
+  for (const title of document.querySelectorAll('body title')) title.remove(); // no visible text
+  showWhatScriptsWouldShow(document);
+  markQuestions(document.body);
+  for (const button of document.querySelectorAll('pre button')) button.remove(); // it copies the code
+  document.querySelectorAll('table').forEach(simplifyTable);
+  const base = absolute(document.querySelector('base[href]')?.getAttribute('href') ?? '', url);
+  for (const [selector, attribute] of [
+    ['a[href]', 'href'],
+    ['img[src]', 'src'],
+  ] as const) {
+    for (const element of document.querySelectorAll(selector)) {
+      const address = element.getAttribute(attribute) ?? '';
+      if (!address.startsWith('#')) element.setAttribute(attribute, absolute(address, base));
+    }
+  }
+  removeMenus(document.body, absolute('/', base));
+  // Without white space between them, the text content would glue the words of neighbouring blocks together.
+  for (const block of document.querySelectorAll(BLOCKS)) {
+    if (!block.nextSibling?.textContent?.startsWith('\n')) block.after('\n'); // in code a second one would show
+  }
+  for (const line of document.querySelectorAll('pre div')) {
+    if (/[^\n]$/.test(line.previousSibling?.textContent ?? '')) line.before('\n');
+  }
+  separateWords(document.body);
+  limitDepth(document.body);
+  return document;
+}
+
+/** Whether scripts have yet to fill the page: it says so, or the box for its content is empty. */
+export function awaitsScripts(page: Page): boolean {
+  const { body } = page;
+  if (!page.querySelector('script')) return false;
+  const isEmpty = (box: PageElement) =>
+    !words(box.textContent) && !box.querySelector('img, video, canvas, iframe');
+  return (
+    [...body.querySelectorAll(CONTENT_BOXES)].some(isEmpty) ||
+    body.textContent.split('\n').some((line: string) => line.length < LONGEST_HINT && LOADING.test(line))
+  );
+}
+
+/** Removes the lists of links above the first heading, or with one to the start page: the extraction keeps them on pages with little text. */
+function removeMenus(body: PageElement, startPage: string): void {
+  const leadsHome = (link: PageElement) =>
+    (link.getAttribute('href') ?? '').replace(/index\.\w+$/, '') === startPage;
+  let isAbove = body.querySelector(HEADINGS) !== null;
+  for (const part of body.querySelectorAll(`${HEADINGS}, nav, ul, ol, p, div`)) {
+    if (part.matches(HEADINGS)) isAbove &&= part.querySelector('a') !== null; // the name of the site
+    else if (!part.matches('div') || !part.querySelector(BLOCKS)) {
+      const links = [...part.querySelectorAll('a[href]')];
+      const isMenu = links.length > 2 && (isAbove || links.some(leadsHome));
+      if (isMenu && isMostlyLinks(part, false) && !part.closest(MAIN)) part.remove();
+    }
+  }
+}
+
+/** Puts a blank between parts that only the styles of the page keep apart: "Room 12" and "140.00", or sizes to choose from. */
+function separateWords(body: PageElement): void {
+  for (const part of body.querySelectorAll(IN_LINE)) {
+    const before = part.previousSibling;
+    const edge = before?.matches?.(IN_LINE)
+      ? before.textContent.slice(-1) + part.textContent.slice(0, 1)
+      : '';
+    if ((part.matches('label') || NEW_WORD.test(edge)) && !part.closest('pre, code')) part.before(' ');
+  }
+}
+
+/** Keeps the content of boxes that are nested too deeply, but not the boxes. */
+function limitDepth(body: PageElement): void {
+  const depths = new Map([[body, 0]]);
+  for (const element of body.querySelectorAll('*')) {
+    const depth = (depths.get(element.parentElement) ?? 0) + 1;
+    if (depth > MAX_DEPTH && element.matches('div, span')) element.replaceWith(...element.childNodes);
+    else depths.set(element, depth);
+  }
+}
+
+function showWhatScriptsWouldShow(document: Page): void {
+  for (const image of document.querySelectorAll('img')) {
+    const [first = ''] = (image.getAttribute('srcset') ?? '').trim().split(/\s/);
+    const source = LAZY_SOURCES.map((name) => image.getAttribute(name)).find((value) =>
+      /[./]/.test(value ?? ''),
+    );
+    if (source || (first && !image.getAttribute('src'))) image.setAttribute('src', source ?? first);
+    for (const name of LAZY_SOURCES) image.removeAttribute(name); // the extraction would copy them once more, as they are
+  }
+  for (const field of document.querySelectorAll('button, select')) {
+    if (!AMOUNT.test(field.textContent)) continue;
+    for (const option of field.querySelectorAll('option')) rename(option, 'li');
+    rename(field, field.matches('select') ? 'ul' : 'span');
+  }
+}
+
+/** Makes text of what is seen and yet no text, or hidden from screen readers, which the extraction would leave out. */
+function showWhatIsSeen(body: PageElement): void {
+  for (const part of body.querySelectorAll(UNSEEN)) part.remove();
+  for (const formula of body.querySelectorAll('annotation[encoding="application/x-tex"]')) {
+    const code = body.ownerDocument.createElement('code');
+    code.textContent = words(formula.textContent);
+    (formula.closest('.katex, mjx-container') ?? formula.closest('math'))?.replaceWith(code);
+  }
+  for (const part of body.querySelectorAll('[aria-hidden=true]')) {
+    const text = withoutSpaces(part.textContent);
+    const others = [part.previousElementSibling, part.nextElementSibling]; // a price may stand there again to be read aloud
+    if (text && others.some((other) => other && withoutSpaces(other.textContent) === text)) part.remove();
+    else part.removeAttribute('aria-hidden');
+  }
+  for (const question of body.querySelectorAll('summary')) rename(question, 'div');
+  for (const box of body.querySelectorAll('li input[type=checkbox]')) {
+    if (box.hasAttribute('checked') || box.hasAttribute('disabled'))
+      box.replaceWith(box.hasAttribute('checked') ? '[x] ' : '[ ] ');
+  }
+  for (const sign of body.querySelectorAll(SIGNS)) {
+    const name = sign.closest('a, button') ? '' : nameOfSign(sign);
+    if (name) sign.replaceWith(`${name} `);
+  }
+}
+
+/** A tick in a table of prices is a picture or an icon. */
+function nameOfSign(sign: PageElement): string {
+  const title = sign.querySelector('title')?.textContent;
+  if (words(sign.textContent) !== words(title ?? '')) return '';
+  const name = words(sign.getAttribute('aria-label') ?? title ?? sign.getAttribute('title') ?? '');
+  if (name) return name;
+  const icon = `${sign.getAttribute('class')} ${sign.querySelector('use')?.getAttribute('href')}`;
+  return YES.test(icon) ? '✓' : NO.test(icon) ? '✗' : '';
+}
+
+const absolute = (address: string, base: string): string =>
+  URL.canParse(address, base) ? new URL(address, base).href : address;
