@@ -77,13 +77,13 @@ test('a server that does not answer, or is not there, is told in words', async (
   await expect(sendRequest(server.address, { timeoutMs: 5000 })).rejects.toThrow(/^fetch failed: .*ECONN/);
 });
 
-const LATE = Buffer.from(`<script>${' '.repeat(5000)}</script><meta charset="gbk">`);
+const LATE = `<script>${' '.repeat(5000)}</script><meta charset="gbk">`;
 const FEED = '<?xml version="1.0" encoding="ISO-8859-1"?>';
 
 test.each([
   ['text/html; charset=GBK', [0xc4, 0xe3], '你'],
   ['text/html', [...Buffer.from('<meta charset="big5">'), 0xa7, 0x41], '<meta charset="big5">你'],
-  ['text/html', [...LATE, 0xc4, 0xe3], `${LATE}你`],
+  ['text/html', [...Buffer.from(LATE), 0xc4, 0xe3], `${LATE}你`],
   ['application/rss+xml', [...Buffer.from(FEED), 0xfc], `${FEED}ü`],
   ['text/plain', [0xef, 0xbb, 0xbf, 0xe4, 0xbd, 0xa0], '你'],
   ['text/plain; charset=klingon', [0xe4, 0xbd, 0xa0], '你'],
