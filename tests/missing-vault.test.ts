@@ -3,7 +3,7 @@ import { join } from 'node:path';
 
 import { expect, test } from 'vitest';
 
-import { startChatting } from './support/conversation';
+import { startChatting, startConversation } from './support/conversation';
 
 test('a missing vault folder is reported, never created again, and complete once it is chosen again', async () => {
   const { app, vault, model } = await startChatting({ language: 'en' });
@@ -53,4 +53,17 @@ test('a missing vault folder is reported, never created again, and complete once
   await expect.poll(async () => (await app.api('dbGetStatus')).lastFullSync).toBeTruthy();
   expect(await app.api('conversationList')).toHaveLength(1);
   expect((await app.api('dbGetStatus')).initError).toBeNull();
+});
+
+test('an answer that ended while the vault was away is kept, though the program is closed right after that', async () => {
+  const { app, vault, model } = await startChatting();
+  const talk = await startConversation(app);
+  model.reply({ text: ['Once upon ', 'a time.'], delayMs: 300 });
+  const asked = talk.say('Tell me a story.');
+  await expect.poll(async () => (await app.events('onAIStreamChunk')).length).toBe(1);
+  renameSync(vault, `${vault}-away`);
+  expect(await asked).toMatchObject({ raw: `The folder cannot be found: ${vault}` });
+  renameSync(`${vault}-away`, vault);
+  await app.restart();
+  expect(await talk.read()).toEqual(['user: Tell me a story.', 'assistant: Once upon a time.']);
 });

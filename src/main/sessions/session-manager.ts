@@ -275,11 +275,12 @@ export class MarigroveSessionManager {
   }
 
   appendUserMessage(content: string, { images = [], files = [] }: SentFiles = {}): string {
-    const messageId = this.appendStored({ role: 'user', content });
-    if (images.length + files.length === 0) return messageId;
-    const measured = images.map((image) => ({ ...image, size: sizeOf(image.path) }));
-    this.saved(this.addRecord('message_images', { messageId, images: measured, files }));
-    return messageId;
+    const messageId = this.session.appendMessage({ role: 'user', content, timestamp: Date.now() });
+    if (images.length + files.length > 0) {
+      const measured = images.map((image) => ({ ...image, size: sizeOf(image.path) }));
+      this.addRecord('message_images', { messageId, images: measured, files });
+    }
+    return this.saved(messageId);
   }
 
   appendAssistantMessage(

@@ -1,4 +1,4 @@
-import { finishMovedSessions } from '../../platform/session-files';
+import { finishMovedSessions, saveUnsaved } from '../../platform/session-files';
 import { log } from '../logging/logger';
 import { getVaultPath, requireVaultPath } from '../vault/current-vault';
 import { prepareForGit } from '../vault/files/git-files';
@@ -33,6 +33,7 @@ export function startSessions(): () => Promise<void> {
   const started = initSessionSystem();
   return async () => {
     await started;
+    await saveUnsaved();
     sessionManager = undefined;
     forgetConversations(); // a copy of the vault has conversations with the same ids
   };

@@ -14,5 +14,6 @@ export { lineRanges, messageAtGlance, parseLine, roleAtGlance } from './lines';
 export { listSessions, readSessionInfo, sessionPaths } from './list-sessions';
 export { readNewestEntries } from './newest-entries';
 export { createSession, deleteSession, finishMovedSessions, isInMemory, openSession } from './open-sessions';
+export { saveUnsaved } from './save-later';
 export { readSessionContent, type SessionContent } from './session-content';
 export type { SessionFile } from './session-file';

@@ -3,6 +3,7 @@ import { existsSync, mkdirSync, statSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 
 import { fileTime } from '../../shared/file-time';
+import { tryTo } from '../../shared/values';
 import { fileIdentity, isFolderEmpty, writeFileAtomicSync } from '../files';
 import { appendDurably } from './append-durably';
 import { buildContext, pathTo } from './context';
@@ -14,6 +15,7 @@ import type {
   StoredMessage,
 } from './entries';
 import { newSessionId } from './ids';
+import { saveLater } from './save-later';
 import { readSessionContent, readSessionContentSync, SessionContent } from './session-content';
 
 const FORMAT_VERSION = 3;
@@ -158,13 +160,33 @@ export class SessionFile {
     return this.loaded.bytesAfter(entryId);
   }
 
-  /** Writes everything that was appended to disk (with fsync). When it throws, the next call retries. */
+  /**
+   * Writes everything that was appended to disk (with fsync). When it throws, that is tried again every few seconds, and by
+   * the next call.
+   */
   persist(): void {
     if (this.isRemoved) return;
-    if (this.identity !== undefined && this.identity !== fileIdentity(this.path)) this.addMissingLines();
-    if (!appendDurably(this.path, this.unsaved)) this.writeWhole();
+    try {
+      if (this.identity !== undefined && this.identity !== fileIdentity(this.path)) this.addMissingLines();
+      if (!appendDurably(this.path, this.unsaved)) this.writeWhole();
+    } catch (error) {
+      if (this.unsaved) this.prepareRetry();
+      throw error;
+    }
     this.unsaved = '';
     this.identity = fileIdentity(this.path);
+  }
+
+  /** Also when it must not be saved any more. */
+  get isSaved(): boolean {
+    return !this.unsaved || this.isRemoved;
+  }
+
+  private prepareRetry(): void {
+    // A disk that went away during the write may have kept some of the lines.
+    if (tryTo(() => statSync(this.path).size) !== this.savedSize) this.identity = 'unknown';
+    // A conversation that could not even be begun would appear in the list, empty.
+    if (this.getEntries().some(({ type }) => type === 'message')) saveLater(this);
   }
 
   /**
@@ -182,10 +204,9 @@ export class SessionFile {
    * older or has gone on by itself has another size and stays as it is.
    */
   persistMoved(folder: string): void {
-    if (!this.unsaved || this.isRemoved || existsSync(this.path)) return;
+    if (this.isSaved || existsSync(this.path)) return;
     const path = join(folder, basename(this.path));
-    const savedSize = this.size - Buffer.byteLength(this.unsaved);
-    if (statSync(path, { throwIfNoEntry: false })?.size !== savedSize) return;
+    if (statSync(path, { throwIfNoEntry: false })?.size !== this.savedSize) return;
     if (appendDurably(path, this.unsaved)) this.unsaved = '';
   }
 
@@ -222,6 +243,10 @@ export class SessionFile {
   stopWriting(): void {
     this.content ??= new SessionContent();
     this.isRemoved = true;
+  }
+
+  private get savedSize(): number {
+    return this.size - Buffer.byteLength(this.unsaved);
   }
 
   private get loaded(): SessionContent {
