@@ -64,9 +64,9 @@ async function editFile(
     known = (await seen?.hasChanged(fullPath)) ? undefined : edited.text;
     const backup = pathInVault(await backUp(fullPath));
     await indexNow(fullPath);
-    const { replacements } = edited;
-    answer = { path: expandHome(edit.path.trim()), replacements, backedUp: true, backup };
-    return edited.text;
+    const { text: changed, ...told } = edited;
+    answer = { path: expandHome(edit.path.trim()), ...told, backedUp: true, backup };
+    return changed;
   };
   await changeText(fullPath, change, signal);
   if (known !== undefined) await seen?.remember(fullPath, known);

@@ -112,3 +112,15 @@ test.each([
   const edited = replaceText(text, { old_string, new_string });
   expect('error' in edited ? undefined : edited.text).toBe(expected);
 });
+
+test('places that differ in marks are named when all others are replaced', () => {
+  const all = (text: string, old_string: string, new_string: string) =>
+    replaceText(text, { old_string, new_string, replace_all: true });
+  expect(all("Bob's tea\nBob’s cup\nBob's 12, 120", "Bob's", "Ada's")).toEqual({
+    text: "Ada's tea\nBob’s cup\nAda's 12, 120",
+    replacements: 2,
+    hint: expect.stringContaining('not changed'),
+    places: ['Bob’s cup'],
+  });
+  expect(all('12, 120', '12', '15')).toEqual({ text: '15, 150', replacements: 2 });
+});

@@ -16,7 +16,7 @@ export interface Edit {
 }
 
 type Replaced =
-  | { text: string; replacements: number }
+  | { text: string; replacements: number; hint?: string; places?: string[] }
   | { error: string; hint: string; nearest?: string; places?: string[] };
 
 /** In a longer text only the exact words are looked for: everything else would take too long. */
@@ -27,20 +27,15 @@ const MORE_CONTEXT = 'Provide more surrounding context to make it unique, or set
 const OTHER_MARKS =
   'The places differ only in marks, such as quotes, dashes and blanks. Send the one that you mean as "places" shows it.';
 
+const LEFT = 'The places below differ in marks, such as quotes, dashes and blanks, and were not changed.';
+
 /**
  * Replaces a text at its only place. Models write quotes and other marks in their own way, so the exact text may stand where
  * they do not mean it: a place that differs in these alone counts as well.
  */
 export function replaceText(text: string, edit: Edit): Replaced {
   const replacement = withLineEndsOf(text, edit);
-  if (edit.replace_all) {
-    const { places, count } = exactPlaces(text, edit.old_string, () => true);
-    if (count === 0) return replaceOtherwise(text, edit);
-    const between = Array.from({ length: count + 1 }, (_, index) =>
-      text.slice(places[index - 1]?.end ?? 0, index < count ? places[index]?.start : undefined),
-    );
-    return { text: between.join(replacement), replacements: count };
-  }
+  if (edit.replace_all) return replaceAll(text, edit, replacement);
 
   const isComparable = text.length <= MAX_LENGTH_TO_COMPARE;
   const { places: exact, count } = exactPlaces(text, edit.old_string);
@@ -62,6 +57,23 @@ export function replaceText(text: string, edit: Edit): Replaced {
   if (!other) return replaceOtherwise(text, edit);
   const edited = replaceAlike(text, other, fit(other));
   return edited === undefined ? notFound(text, edit) : { text: edited, replacements: 1 };
+}
+
+function replaceAll(text: string, edit: Edit, replacement: string): Replaced {
+  const { places, count } = exactPlaces(text, edit.old_string, () => true);
+  if (count === 0) return replaceOtherwise(text, edit);
+  const between = Array.from({ length: count + 1 }, (_, index) =>
+    text.slice(places[index - 1]?.end ?? 0, index < count ? places[index]?.start : undefined),
+  );
+  const edited = between.join(replacement);
+  const canBeLeft =
+    edited.length <= MAX_LENGTH_TO_COMPARE && findAlike(replacement, edit.old_string).length === 0;
+  const left = canBeLeft ? findAlike(edited, edit.old_string) : [];
+  return {
+    text: edited,
+    replacements: count,
+    ...(left.length > 0 && { hint: LEFT, places: showPlaces(edited, left) }),
+  };
 }
 
 function replaceOtherwise(text: string, edit: Edit): Replaced {
