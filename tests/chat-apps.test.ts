@@ -262,3 +262,37 @@ test('a chat is told how its goal has ended, though the desk asks in between or 
   await app.restart();
   await expect.poll(() => telegram.texts().at(-1)).toMatch(/^⚠️ The answer was interrupted/);
 });
+
+test('a goal that has used its turns goes on when the phone asks for it, and one that a person has stopped does not', async () => {
+  const { app, model, telegram } = await startTelegram();
+  const begin = (turnBudget: number) => ({
+    toolCalls: [{ name: 'create_goal', args: { description: 'A novel', turnBudget } }],
+  });
+  const told = (question: string) => {
+    const asked = model.requests.find((request) => request.question.endsWith(`\n${question}`));
+    if (!asked) throw new Error(`Nobody has asked "${question}"`);
+    return /# pausedGoal\n.*\n.*/.exec(asked.messages.at(-1)?.text ?? '')?.[0];
+  };
+  model.replyTo(/^你是 Marigrove AI 的目标达成判断器/, JSON.stringify({ verdict: 'continue' }));
+  model.replyTo(/^【目标续跑】/, 'Chapter two.');
+  model.reply(begin(2), 'Chapter one.');
+  telegram.say('Write a novel');
+  const paused =
+    '⏸️ The goal has paused, because it has used all its turns. Open the conversation to resume it.';
+  await expect.poll(telegram.texts).toEqual(['Chapter one.', `Chapter two.\n\n${paused}`]);
+
+  model.replyTo(/^【目标续跑】/, { text: 'Chapter four', ending: 'silence' });
+  model.reply(begin(9), 'Chapter three.');
+  telegram.say('Go on');
+  await expect.poll(() => telegram.texts().at(-1)).toBe('Chapter three.');
+  expect(told('Go on')).toMatch(/A novel\nThis goal has paused, because it has used all its turns\./);
+  await expect.poll(() => model.requests.at(-1)?.question).toMatch(/^【目标续跑】/);
+
+  const id = (await app.api('conversationList')).find(({ channelInfo }) => channelInfo)?.id ?? '';
+  await app.api('aiAbort', id);
+  await expect.poll(async () => (await app.api('goalGet', id))?.status).toBe('paused');
+  model.reply('Hello.');
+  telegram.say('Hi');
+  await expect.poll(() => telegram.texts().at(-1)).toBe('Hello.');
+  expect(told('Hi')).toBeUndefined();
+});

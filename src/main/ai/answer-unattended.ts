@@ -1,12 +1,12 @@
 import type { EventSink } from '../../platform/desktop/types';
-import { type Failure, FAILURES, errorOf } from '../../shared/failures';
+import { FAILURES, errorOf } from '../../shared/failures';
 import { isPursuingGoal } from '../goal/goal-runtime';
 import { obeyGoalCommand } from '../goal/obey-goal-command';
+import { whyUnfinished } from '../goal/paused-goal';
 import { getMainWindow } from '../ipc/main-window';
 import type { ModelSetting } from '../model/model-access';
 import { activeChatRuns, runInSession, type ActiveChatRun } from '../sessions/active-chat-runs';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
-import { getGoalSettings } from '../settings/config-store';
 import { buildContextText, describeMoment } from './context/prompt-assembly';
 import { buildRunPrompt } from './context/run-prompt';
 import { runAgentChat } from './run/agent-chat';
@@ -123,17 +123,4 @@ async function work(request: UnattendedRequest, run: ActiveChatRun, sender: Even
     onAnswered: request.onAnswered,
     onQuestionStored: request.onQuestionStored,
   });
-}
-
-const UNFINISHED = {
-  judge_failed: FAILURES.goalUnjudged,
-  turn_budget: FAILURES.goalOutOfTurns,
-  token_budget: FAILURES.goalOutOfTokens,
-};
-
-/** Work that stopped half-way must not look finished. Without a judge, one turn at a time is what the person wants. */
-export function whyUnfinished(session: MarigroveSessionManager): Failure | undefined {
-  const { status, pausedReason: reason = 'user' } = session.getLastSessionMeta()?.goal ?? {};
-  if (status !== 'paused' || reason === 'user') return undefined;
-  return reason !== 'judge_failed' || getGoalSettings().judgeEnabled ? UNFINISHED[reason] : undefined;
 }

@@ -4,8 +4,9 @@ import type { ChannelPlatform } from '../../shared/types/im-channels';
 import type { ModelConfig } from '../../shared/types/settings';
 import { messageOf } from '../../shared/values';
 import { getToolCatalog } from '../ai-tools/agent-tools';
-import { answerUnattended, whyUnfinished } from '../ai/answer-unattended';
+import { answerUnattended } from '../ai/answer-unattended';
 import { isPursuingGoal } from '../goal/goal-runtime';
+import { whyUnfinished } from '../goal/paused-goal';
 import { log } from '../logging/logger';
 import { chooseChatModel } from '../model/choose-model';
 import { activeChatRuns } from '../sessions/active-chat-runs';
@@ -140,7 +141,7 @@ async function unlessReplaced(sessionId: string, end: Promise<string>): Promise<
 function noticeAtEnd(session: MarigroveSessionManager): string | undefined {
   if (isPursuingGoal(session)) return INTERRUPTED;
   const unfinished = whyUnfinished(session);
-  return unfinished && failureNotice(errorOf(unfinished));
+  return unfinished && `⏸️ ${inWindowLanguage(unfinished)}`;
 }
 
 /** Puts a blank line between the texts of two turns; otherwise a code block that opens the second is not seen as one. */

@@ -8,8 +8,9 @@ import { ask, memoryItem, openMemory, playEmbeddings } from '../../../../tests/s
 import { IPC_CHANNELS } from '../../../shared/ipc-channels';
 import { titleFromText } from '../../../shared/placeholder-titles';
 import { estimateTokens } from '../../../shared/tokens';
+import type { ScheduleJob } from '../../../shared/types/schedule';
 import { MarigroveSessionManager } from '../../sessions/session-manager';
-import { saveProviders, setConfig } from '../../settings/config-store';
+import { saveProviders, setConfig, setScheduleStore } from '../../settings/config-store';
 import { buildPerTurnContext } from './per-turn-context';
 import { buildContextText, getCurrentDateString } from './prompt-assembly';
 
@@ -214,6 +215,30 @@ YOLO mode is on: what the user has asked for needs no further consent. What goes
 Project: Moved
 Its folder is gone. If it has a new name, call \`set_project\` with that.
 `);
+});
+
+test('the model is told that a scheduled task has begun the conversation, while there is one', async () => {
+  const vault = makeVault({ 'a.md': '' });
+  const session = await MarigroveSessionManager.create(vault);
+  const context = () => buildPerTurnContext({ vaultPath: vault, session });
+  const job: ScheduleJob = {
+    id: 'water',
+    name: 'Water the plants',
+    schedule: { kind: 'every', everyMs: 3_600_000 },
+    status: 'active',
+    prompt: 'Remind me',
+    runCount: 1,
+    createdAt: 0,
+    updatedAt: 0,
+  };
+  const told =
+    'The scheduled task "Water the plants" has begun this conversation. You cannot stop or change it: the user does so under "Schedules".';
+  setScheduleStore({ enabled: true, jobs: [job] });
+  expect(await context()).not.toContain('scheduled');
+  session.appendSessionMeta({ scheduledJobId: job.id });
+  expect(await context()).toContain(told);
+  setScheduleStore({ enabled: true, jobs: [{ ...job, status: 'paused' }] });
+  expect(await context()).not.toContain('scheduled');
 });
 
 test('a title that nobody has chosen is told as none, or as being chosen', async () => {

@@ -1,7 +1,9 @@
+import { describePausedGoal } from '../../goal/paused-goal';
 import { localDay, timeZone, weekdayOf } from '../../local-day';
 import { NEWEST_COUNTS } from '../../memory/search/pinned-snapshot';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
-import { getBashYoloMode } from '../../settings/config-store';
+import { getBashYoloMode, getScheduleStore } from '../../settings/config-store';
+import { nameOfSchedules } from '../../system-prompt/sections/environment';
 import { describeTopFolders } from './top-folders';
 
 /** Data for the context of one turn. */
@@ -17,6 +19,10 @@ export interface UserContextData {
   /** Only when it has another name than "Inbox". */
   inboxFolder?: string;
   sessionTitle?: string;
+  /** The scheduled task that has begun the conversation, unless it is over. */
+  scheduledTask?: string;
+  /** As a block like the others. */
+  pausedGoal?: string;
   /** What the system prompt of the conversation lacks, as blocks like the others. */
   news?: string;
   activeProject?: { name: string; vaultPath: string; mocContent?: string; isGone?: boolean };
@@ -43,6 +49,8 @@ export function describeMoment(vaultPath: string, session?: MarigroveSessionMana
   const now = new Date();
   const time = now.toLocaleTimeString('en', { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' });
   const shellFolder = session?.getShellFolder();
+  const jobId = session?.getLastSessionMeta()?.scheduledJobId;
+  const job = jobId && getScheduleStore().jobs.find(({ id, status }) => id === jobId && status === 'active');
   return {
     currentDate,
     weekdayAndTime: `${weekdayOf(now)}, ${time} (${timeZone()})`,
@@ -50,6 +58,8 @@ export function describeMoment(vaultPath: string, session?: MarigroveSessionMana
     shellFolder: shellFolder === vaultPath ? undefined : shellFolder,
     isYolo: getBashYoloMode(),
     sessionTitle: session?.getSessionName(),
+    scheduledTask: job ? job.name : undefined,
+    pausedGoal: session && describePausedGoal(session),
   };
 }
 
@@ -62,6 +72,8 @@ export function buildContextText(data: UserContextData): string {
     data.vaultPath && describeVault(data),
     data.currentDate && describeTime(data),
     data.sessionTitle && `# sessionInfo\nConversation title: ${data.sessionTitle}`,
+    data.scheduledTask !== undefined && describeTask(data.scheduledTask),
+    data.pausedGoal,
     data.isYolo && YOLO,
     data.news,
     data.activeProject && describeProject(data.activeProject),
@@ -94,6 +106,10 @@ const describeVault = ({ vaultPath = '', inboxFolder, shellFolder }: UserContext
 
 const describeTime = ({ currentDate, weekdayAndTime }: UserContextData): string =>
   `# currentDate\nToday's date is ${currentDate}.${weekdayAndTime ? ` It is ${weekdayAndTime}.` : ''}`;
+
+/** Otherwise the model promises to send no more of these, and tomorrow the next one comes. */
+const describeTask = (name: string): string =>
+  `# scheduledTask\nThe scheduled task "${name}" has begun this conversation. You cannot stop or change it: the user does so under "${nameOfSchedules()}".`;
 
 /** The system prompt asks for consent before anything destructive, and does not know this switch. */
 const YOLO =

@@ -9,13 +9,15 @@ export const environmentSection = builtSection(
   () => [describeEnvironment(process.platform, getShellName()), ...describeProgram()].join('\n'),
 );
 
+/** The screen where the user stops scheduled tasks, too. */
+export const nameOfSchedules = (): string => inWindowLanguage({ en: 'Schedules', zh: '定时任务' });
+
 /** What the program does that no tool tells. */
 function describeProgram(): string[] {
-  const schedules = inWindowLanguage({ en: 'Schedules', zh: '定时任务' });
   const images = inWindowLanguage({ en: 'Settings > Images', zh: '设置 > 图片' });
   const hasImages = getImageGenConfig().providers.some((one) => isImageProviderReady(one, getProviders()));
   return [
-    `- Reminders and repeated tasks: the user creates them under ${schedules}. Offer the times and the text.`,
+    `- Reminders and repeated tasks: the user creates them under ${nameOfSchedules()}. Offer the times and the text.`,
     ...(hasImages ? [] : [`- Generated images: the user first sets up a service under ${images}.`]),
     '- Formulas: LaTeX is not typeset. In answers write `A = P · (1 + r/n)ⁿᵗ`; in notes leave formulas as they are, and write new ones like them.',
   ];
