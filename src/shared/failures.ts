@@ -565,10 +565,7 @@ export const FAILURES = {
     en: 'There is no note at {path}, but {place}',
     zh: '{path} 处没有笔记，但有 {place}',
   }),
-  notText: row(
-    'This file is no text. With bash, convert it to text, e.g. pdftotext -layout FILE -; a picture has to be attached by the user.',
-    { en: 'This file is not a text', zh: '此文件不是文本' },
-  ),
+  notText: row('This file is no text. {hint}', { en: 'This file is not a text', zh: '此文件不是文本' }),
   otherEncoding: row(
     'This text is not stored as UTF-8. Read it with bash: iconv -f ENCODING -t UTF-8 FILE, with the encoding that it was saved in.',
     { en: 'This text is not stored as UTF-8', zh: '此文本不是 UTF-8 编码' },

@@ -51,6 +51,9 @@ export const readNoteContentTool = defineTool({
   },
 });
 
+const TO_TEXT =
+  'With bash, convert it to text, e.g. pdftotext -layout FILE -; a photo or scan has to be attached by the user as PNG or JPEG.';
+
 /** Reads a little more than is shown, and not the rest, so that a huge file takes no more memory than a small one. */
 const readFrom = (path: string, firstLine: number): Promise<string> =>
   withPlainFile(path, async (file) => {
@@ -70,7 +73,7 @@ const readFrom = (path: string, firstLine: number): Promise<string> =>
         .slice(Math.max(firstLine - 1, 0))
         .join('\n');
     }
-    if (!isText(beginning)) throw errorOf(FAILURES.notText);
+    if (!isText(beginning)) throw errorOf(FAILURES.notText, { hint: TO_TEXT });
     const start = firstLine > 1 ? await findLine(file, firstLine) : 0;
     return (await readAt(start, (MAX_CHARS + 1) * MAX_BYTES_PER_CHAR)).toString('utf8');
   });

@@ -3,9 +3,12 @@ import type { ChannelPlatform } from '../../shared/types/im-channels';
 const NOTES_STAY_MARKDOWN =
   '注意：以上格式仅适用于你回复用户的对话文本。当你调用工具写入笔记/文档（Obsidian vault）时，仍使用完整标准 Markdown 格式，不受上述限制。';
 
-/** Descriptions of tools say that a picture is shown and a sound can be played, which holds in the window alone. */
+/**
+ * Descriptions of tools say that a picture is shown and a sound can be played, which holds in the window alone. Of what the
+ * user sends, the agent only gets the name.
+ */
 const FILES_STAY_HERE =
-  '图片、音频和文件不会发到这个聊天，只保存在知识库里：说明保存的位置，不要说已经发送。图片写法 ![](…) 和图表代码（echarts、mermaid）在这里只是一串字符：不要写，用文字说明。';
+  '你生成的图片、音频和文件不会发到这个聊天，只保存在知识库里：说明保存的位置，不要说已经发送。用户在这里发来的图片和文件没有保存在任何地方，你只知道名称：不要用知识库里的同名文件代替，请用户在电脑上的对话里附上。图片写法 ![](…) 和图表代码（echarts、mermaid）在这里只是一串字符：不要写，用文字说明。';
 
 /** Instructions for the model: which Markdown the platform renders. */
 const PLATFORM_GUIDES: Partial<Record<ChannelPlatform, string>> = {

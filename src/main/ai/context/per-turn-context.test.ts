@@ -24,7 +24,7 @@ function makeVault(files: Record<string, string | Uint8Array>): string {
 }
 
 const noContent = (path: string) =>
-  `Path: ${path}\n(Its content is not included here. Open it with your tools when you need it.)`;
+  `Path: ${path}\n(Its content is not included here. Open it with your tools when you need it. Photos and scans you only see when they are attached as PNG or JPEG.)`;
 
 test('the per-turn context contains date, vault, title, project and attached files', async () => {
   const vault = makeVault({

@@ -71,7 +71,7 @@ async function readReference(vaultPath: string, path: string): Promise<Attached>
 }
 
 const describeLocation = (fullPath: string) =>
-  `Path: ${fullPath}\n(Its content is not included here. Open it with your tools when you need it.)`;
+  `Path: ${fullPath}\n(Its content is not included here. Open it with your tools when you need it. Photos and scans you only see when they are attached as PNG or JPEG.)`;
 
 /** The beginning of a text file; undefined for a binary file. */
 async function readText(path: string): Promise<string | undefined> {
