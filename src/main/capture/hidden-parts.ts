@@ -1,6 +1,7 @@
 import { isMostlyLinks, type Page, type PageElement, textLength, words } from './restore-parts';
 
-const HIDING = /(?:^|;)\s*(?:display\s*:\s*none|visibility\s*:\s*(?:hidden|collapse))/i;
+const NOT_DISPLAYED = /(?:^|;)\s*display\s*:\s*none/i;
+const INVISIBLE = /(?:^|;)\s*visibility\s*:\s*(?:hidden|collapse)/i;
 const SHOWING = /(?:^|;)\s*(?:display\s*:\s*(?!none)[a-z]|visibility\s*:\s*visible)/i;
 /** ".answer" or "div.answer.closed". Whether a longer one hides something depends on more than the element itself. */
 const SIMPLE_SELECTOR = /^[a-z]*(?:[.#]-?[a-z_][\w-]*)+$/i;
@@ -13,7 +14,8 @@ const MORE = /more|mehr|weiter|更多|全文|展开/i;
 const LONGEST_QUESTION = 300;
 const MOST_TABS = 12;
 const OPENERS = `${BUTTONS}, a[href^="#"], [data-target], [data-bs-target]`;
-const NAMING = ['aria-controls', 'data-target', 'data-bs-target', 'href'];
+/** What appears when somebody scrolls to it is laid out, but not visible yet. */
+const APPEARING = /\b(?:wow|aos|reveal|anim\w*|elementor-invisible|translate|transform)\b/i;
 
 /**
  * Removes what nobody sees, as it may be written for models alone. Only what a click shows stays, e.g. the answers of a FAQ:
@@ -23,10 +25,12 @@ export function removeHiddenParts(page: Page): void {
   const { body } = page;
   body.removeAttribute('style'); // scripts show the page
   const byStyles = findHiddenByStyles(page);
-  const hidden = Array.from<PageElement>(body.querySelectorAll('*')).filter(
-    (part) =>
-      part.hasAttribute('hidden') || HIDING.test(part.getAttribute('style') ?? '') || byStyles.has(part),
-  );
+  const isHidden = (part: PageElement) => {
+    const style = part.getAttribute('style') ?? '';
+    if (part.hasAttribute('hidden') || NOT_DISPLAYED.test(style)) return true;
+    return (INVISIBLE.test(style) || byStyles.has(part)) && !APPEARING.test(`${part.className} ${style}`);
+  };
+  const hidden = Array.from<PageElement>(body.querySelectorAll('*')).filter(isHidden);
   const opened = findOpenedNames(body);
   const hasHeadings = hidden.filter((part) => findAbove(part)?.matches(HEADINGS)).length > 1;
   const pageLength = textLength(body);
@@ -106,14 +110,14 @@ function isBesideOpener(part: PageElement, hasHeadings: boolean): boolean {
 
 const kindOf = ({ tagName, classList }: PageElement) => `${tagName} ${classList[0] ?? ''}`;
 
-/** The ids of the parts that a button or a tab names. */
+/** The words in the attributes of buttons and tabs: some name a part by "aria-controls", others by "onclick". */
 function findOpenedNames(body: PageElement): Set<string> {
   const names = new Set<string>();
   for (const opener of body.querySelectorAll(OPENERS)) {
-    for (const attribute of NAMING) {
-      for (const name of (opener.getAttribute(attribute) ?? '').split(/\s+/))
-        names.add(name.replace(/^#/, ''));
-    }
+    for (const attribute of opener
+      .getAttributeNames()
+      .filter((name: string) => !/^(?:id|class|style)$/.test(name)))
+      for (const name of (opener.getAttribute(attribute) ?? '').split(/[^\w-]+/)) names.add(name);
   }
   names.delete('');
   return names;
@@ -123,12 +127,14 @@ function findOpenedNames(body: PageElement): Set<string> {
 function findHiddenByStyles(page: Page): Set<PageElement> {
   const hiding = new Set<string>();
   const showing = new Set<string>();
-  for (const style of page.querySelectorAll('style:not([media], noscript *)')) {
+  for (const style of page.querySelectorAll(
+    'style:is(:not([media]), [media=all], [media=screen]):not(noscript *)',
+  )) {
     let depth = 0; // within "@media" and the like
-    for (const rule of style.textContent.replace(/\/\*[^]*?(?:\*\/|$)/g, '').split('}')) {
+    for (const rule of style.textContent.replace(/\/\*[^]*?(?:\*\/|$)|<!--|-->/g, '').split('}')) {
       const [declarations = '', selectors = '', ...outer] = rule.split('{').toReversed();
       depth += outer.length;
-      const isHiding = HIDING.test(declarations);
+      const isHiding = NOT_DISPLAYED.test(declarations) || INVISIBLE.test(declarations);
       if (selectors && (isHiding ? depth === 0 : SHOWING.test(declarations))) {
         for (const selector of selectors.split(',')) {
           const [last = ''] = selector

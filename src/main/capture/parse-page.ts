@@ -23,7 +23,7 @@ const MAX_DEPTH = 200;
 /** What is no page: comments, also those that hold other tags for old browsers. */
 const HTML_START = /<!--(?:-?>|[^]*?(?:--!?>|$))|<html[\s>]/gi;
 
-const CONTENT_BOXES = 'main, [role=main], app-root, #app, #root, #__next, #__nuxt, #main, #content';
+const CONTENT_BOXES = 'main, app-root, div:is([role=main], #app, #root, #__next, #__nuxt, #main, #content)';
 const LOADING =
   /\b(?:loading|lädt|(?:wird|werden) geladen|chargement|cargando|caricamento)\b.*(?:…|\.{3})|加载中|正在加载|载入中/i;
 const LONGEST_HINT = 100;
@@ -97,9 +97,10 @@ export function awaitsScripts(page: Page): boolean {
 function removeMenus(body: PageElement, startPage: string): void {
   const leadsHome = (link: PageElement) =>
     (link.getAttribute('href') ?? '').replace(/index\.\w+$/, '') === startPage;
-  let isAbove = body.querySelector(HEADINGS) !== null;
+  const first = body.querySelector(HEADINGS);
+  let isAbove = first !== null;
   for (const part of body.querySelectorAll(`${HEADINGS}, nav, ul, ol, p, div`)) {
-    if (part.matches(HEADINGS)) isAbove &&= part.querySelector('a') !== null; // the name of the site
+    if (part.matches(HEADINGS)) isAbove &&= part === first && part.querySelector('a') !== null; // the name of the site
     else if (!part.matches('div') || !part.querySelector(BLOCKS)) {
       const links = [...part.querySelectorAll('a[href]')];
       const isMenu = links.length > 2 && (isAbove || links.some(leadsHome));
@@ -153,10 +154,15 @@ function showWhatIsSeen(body: PageElement): void {
     code.textContent = words(formula.textContent);
     (formula.closest('.katex, mjx-container') ?? formula.closest('math'))?.replaceWith(code);
   }
-  for (const part of body.querySelectorAll('[aria-hidden=true]')) {
+  const unread = new Set<PageElement>(body.querySelectorAll('[aria-hidden=true]'));
+  for (const part of unread) {
     const text = withoutSpaces(part.textContent);
     const others = [part.previousElementSibling, part.nextElementSibling]; // a price may stand there again to be read aloud
-    if (text && others.some((other) => other && withoutSpaces(other.textContent) === text)) part.remove();
+    if (
+      text &&
+      others.some((other) => other && !unread.has(other) && withoutSpaces(other.textContent) === text)
+    )
+      part.remove();
     else part.removeAttribute('aria-hidden');
   }
   for (const question of body.querySelectorAll('summary')) rename(question, 'div');

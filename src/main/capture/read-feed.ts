@@ -29,7 +29,7 @@ export function feedToHtml(feed: string): string {
     return `<h2><a href="${link}">${asHtml(title)}</a></h2><p>${escape(date)}</p><div>${summary}</div>`;
   });
   const channel = documentElement.querySelector('channel') ?? documentElement;
-  return `<html><head><title>${asHtml(text(channel, 'title'))}</title></head><body>${entries.join('\n')}</body></html>`;
+  return `<html><head><title>${asHtml(text(channel, 'title'))}</title></head><body><main>${entries.join('\n')}</main></body></html>`;
 }
 
 /** Titles may be written as text or as HTML. */
