@@ -5,8 +5,6 @@ import { isMostlyLinks, type Page, type PageElement, rename, withoutSpaces, word
 import { simplifyTable } from './simplify-table';
 
 const BLOCKS = 'p, div, li, dt, dd, td, th, h1, h2, h3, h4, h5, h6, blockquote, figcaption, pre, section, br';
-const HEADINGS = 'h1, h2, h3';
-const MAIN = 'main, article, [role=main]';
 const IN_LINE = 'a, b, label, small, span, strong, time';
 /** No word goes on like this, unlike "<b>H</b>ello". */
 const NEW_WORD = /\d[\p{L}\p{N}$€£¥]|\p{L}\d|\p{Ll}\p{Lu}/u;
@@ -93,21 +91,30 @@ export function awaitsScripts(page: Page): boolean {
   );
 }
 
-/** Removes the lists of links above the first heading, or with one to the start page: the extraction keeps them on pages with little text. */
+/**
+ * Removes the lists of links with one to the start page, or between such a link and the first heading. The extraction keeps
+ * them on pages with little text.
+ */
 function removeMenus(body: PageElement, startPage: string): void {
   const leadsHome = (link: PageElement) =>
     (link.getAttribute('href') ?? '').replace(/index\.\w+$/, '') === startPage;
-  const first = body.querySelector(HEADINGS);
-  let isAbove = first !== null;
-  for (const part of body.querySelectorAll(`${HEADINGS}, nav, ul, ol, p, div`)) {
-    if (part.matches(HEADINGS)) isAbove &&= part === first && part.querySelector('a') !== null; // the name of the site
-    else if (!part.matches('div') || !part.querySelector(BLOCKS)) {
-      const links = [...part.querySelectorAll('a[href]')];
-      const isMenu = links.length > 2 && (isAbove || links.some(leadsHome));
-      if (isMenu && isMostlyLinks(part, false) && !part.closest(MAIN)) part.remove();
-    }
+  const parts = Array.from<PageElement>(body.querySelectorAll('h1, h2, h3, a[href], nav, ul, ol, p, div'));
+  const start = parts.findIndex((part) => part.matches('a') && leadsHome(part));
+  const end = parts.findIndex((part, index) => index > start && part.matches('h1, h2, h3'));
+  for (const [index, part] of parts.entries()) {
+    if (!part.matches('nav, ul, ol, p') && !(part.matches('div') && !part.querySelector(BLOCKS))) continue;
+    const links = Array.from<PageElement>(part.querySelectorAll('a[href]'));
+    const isMenu =
+      part.matches('nav') || links.some(leadsHome) || (start !== -1 && start < index && index < end);
+    if (links.length < 3 || !isMenu || !isMostlyLinks(part, false) || part.closest('main, article')) continue;
+    const linked = links.reduce((sum, link) => sum + countLetters(link), 0);
+    if (countLetters(part) < linked * 1.2) part.remove();
   }
 }
+
+/** Menus have bars, dots and arrows between their links. */
+const countLetters = ({ textContent }: PageElement): number =>
+  textContent.replace(/[^\p{L}\p{N}]+/gu, '').length;
 
 /** Puts a blank between parts that only the styles of the page keep apart: "Room 12" and "140.00", or sizes to choose from. */
 function separateWords(body: PageElement): void {
