@@ -49,6 +49,7 @@ let unread = NOTHING;
 /** What a running extraction has taken. It stays in the file until its end. */
 let taken = NOTHING;
 let consolidatedAt = 0;
+let saving: NodeJS.Immediate | undefined;
 
 /** Reads what the last session has left unread. */
 export function openExtractBuffer(path: string): void {
@@ -64,6 +65,7 @@ export function openExtractBuffer(path: string): void {
 }
 
 export async function closeExtractBuffer(): Promise<void> {
+  if (saving) save();
   [vaultPath, unread, taken] = [undefined, NOTHING, NOTHING];
   await file.whenWritten();
 }
@@ -112,7 +114,14 @@ function withoutDeleted(turns: readonly ExtractTurn[]): ExtractTurn[] {
   return turns.filter(({ conversationId: id }) => !id || names.some((name) => name.includes(id)));
 }
 
+/** Once for many texts: another computer may have changed thousands of memories. */
+function saveSoon(): void {
+  saving ??= setImmediate(save);
+}
+
 function save(): void {
+  clearImmediate(saving);
+  saving = undefined;
   if (vaultPath === undefined) return;
   const turns = [...taken.turns, ...unread.turns];
   const withdrawn = withdrawnFrom(turns, [...taken.withdrawn, ...unread.withdrawn]);
@@ -150,7 +159,7 @@ export function withdrawText(content: string): void {
   const text = startOf(redactText(content.trim()), MAX_WITHDRAWN_LENGTH);
   const others = unread.withdrawn.filter((known) => known.hash !== hash).slice(1 - MAX_WITHDRAWN);
   unread = { ...unread, withdrawn: [...others, { hash, text, withdrawnAt: Date.now() }] };
-  if (taken.turns.length > 0 || hasExtractTurns()) save();
+  if (taken.turns.length > 0 || hasExtractTurns()) saveSoon();
 }
 
 /** For a text that is remembered after all: a deletion was undone, or somebody has said it once more. */
