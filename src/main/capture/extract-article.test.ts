@@ -250,6 +250,11 @@ test('headlines around a long article are kept apart where a page marks no main 
     /^## About\s[^]*reader\.\s+- +\[Flour\]\S+ 500 g\n- +Water\n\nOpen 9:00 to 18:00$/,
   );
   expect(htmlToMarkdown(restHtml)).toMatch(/^### \[Ada[^]+### \[Ben/);
+  const marked = extractArticle(
+    `<main>${about.repeat(2)}<div>${news('Ada')}${news('Ben')}${news('Cy')}</div></main>`,
+    URL,
+  );
+  expect([marked.textContent, marked.restHtml].map((text) => text?.includes('cup'))).toEqual([false, true]);
 });
 
 test.each([

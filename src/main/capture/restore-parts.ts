@@ -162,13 +162,10 @@ export function restoreParts(article: PageElement, whole: PageElement, title: st
   /** Menus and other headlines stand around an article. Prices and opening hours have hardly any links. */
   const isAround = (element: PageElement) => {
     const place = placeOf(marksOf(element)[0] ?? '');
-    return (
-      mainPart === whole &&
-      estimateTokens(articleText) > LONG_ARTICLE &&
-      (place < start || place > end) &&
-      element.querySelector('a[href]') !== null &&
-      !listsFacts(element)
-    );
+    if (estimateTokens(articleText) <= LONG_ARTICLE || (place >= start && place <= end)) return false;
+    return mainPart === whole
+      ? element.querySelector('a[href]') !== null && !listsFacts(element)
+      : hasHeadlines(element);
   };
 
   /** Returns which elements of the article come from within `parent`, so that its neighbours find their place. */
@@ -290,6 +287,14 @@ const isNamedList = (element: PageElement): boolean =>
   [element.previousElementSibling, element.firstElementChild].some((part) =>
     part?.matches('h2, h3, h4, h5, h6'),
   ) && textLength(element) <= element.querySelectorAll('a[href]').length * LONGEST_NAME;
+
+const hasHeadlines = (element: PageElement): boolean => {
+  const links = Array.from<PageElement>(element.querySelectorAll('a[href]')).filter((link) =>
+    words(link.textContent),
+  );
+  const length = links.reduce((sum, link) => sum + textLength(link), 0);
+  return links.length > 2 && length > links.length * LONGEST_NAME && length > textLength(element) / 4;
+};
 
 /** Short links with as many prices, times or amounts, as on the programme of a cinema. Headlines are longer. */
 function listsFacts(element: PageElement): boolean {
