@@ -1,9 +1,10 @@
 import { Readability } from '@mozilla/readability';
 
 import { startOf } from '../../shared/cut-text';
+import type { PageElement } from './page-element';
 import { awaitsScripts, parsePage } from './parse-page';
 import { feedToHtml, isFeed } from './read-feed';
-import { markParts, type PageElement, restoreParts } from './restore-parts';
+import { markParts, restoreParts } from './restore-parts';
 
 /** The main content of a web page, without navigation, advertisements and the like. */
 export interface ExtractedArticle {

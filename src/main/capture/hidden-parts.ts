@@ -1,4 +1,5 @@
-import { isMostlyLinks, type Page, type PageElement, textLength, words } from './restore-parts';
+import { isMostlyLinks } from './judge-links';
+import { type Page, type PageElement, textLength, words } from './page-element';
 
 const NOT_DISPLAYED = /(?:^|;)\s*display\s*:\s*none/i;
 const INVISIBLE = /(?:^|;)\s*visibility\s*:\s*(?:hidden|collapse)/i;

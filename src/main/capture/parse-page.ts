@@ -1,7 +1,9 @@
 import { parseHTML } from 'linkedom';
 
 import { markQuestions, removeHiddenParts } from './hidden-parts';
-import { isMostlyLinks, type Page, type PageElement, rename, withoutSpaces, words } from './restore-parts';
+import { type Page, type PageElement, rename, words } from './page-element';
+import { removeMenus } from './remove-menus';
+import { showSigns } from './show-signs';
 import { simplifyTable } from './simplify-table';
 
 const BLOCKS = 'p, div, li, dt, dd, td, th, h1, h2, h3, h4, h5, h6, blockquote, figcaption, pre, section, br';
@@ -18,30 +20,22 @@ const AMOUNT = /\d[.,]\d\d(?!\d)|(?:[$€£¥₹]|CHF|EUR|USD|GBP) ?\d|\d ?(?:[�
 /** The extraction takes eight times as long for twice the depth. Hardly any page has more than 50 levels. */
 const MAX_DEPTH = 200;
 
-/** What is no page: comments, also those that hold other tags for old browsers. */
+/** The first tag of a page, or a comment: some hold other such tags for old browsers. */
 const HTML_START = /<!--(?:-?>|[^]*?(?:--!?>|$))|<html[\s>]/gi;
+
+/** A page without that tag may have it in a script. */
+const CONTENT = /<(?:head|title|meta|script|body|div|p)[\s>]/i;
 
 const CONTENT_BOXES = 'main, app-root, div:is([role=main], #app, #root, #__next, #__nuxt, #main, #content)';
 const LOADING =
   /\b(?:loading|lädt|(?:wird|werden) geladen|chargement|cargando|caricamento)\b.*(?:…|\.{3})|加载中|正在加载|载入中/i;
 const LONGEST_HINT = 100;
 
-/** Icons whose name is a word of their font, the mark beside a heading that links to it, and closed dialogs. */
-const UNSEEN =
-  '[class*=material-icons], [class*=material-symbols], a[href^="#"][aria-hidden=true], dialog:not([open]), [role=dialog][aria-hidden=true], .modal[aria-hidden=true]';
-
-const SIGNS = ['td', 'th', 'li', 'dd']
-  .flatMap((box) => ['svg', 'i', '[role=img]'].map((sign) => `${box} ${sign}`))
-  .join();
-/** The names that icons have for "yes" and "no". */
-const YES = /(?:^|[\s#-])(?:check|checkmark|tick|ok)(?:$|[\s-])/i;
-const NO = /(?:^|[\s#-])(?:x|xmark|times|cross|close|remove)(?:$|[\s-])/i;
-
 /** Makes the URLs of links and images absolute, because they are opened from a note, not from their site. */
 export function parsePage(html: string, url: string): Page {
   // The parser takes whatever tag comes first for the page, e.g. that of a filing which holds it.
   const start = [...html.matchAll(HTML_START)].find(([tag]) => !tag.startsWith('<!'))?.index ?? 0;
-  const text = html.slice(start);
+  const text = CONTENT.test(html.slice(0, start)) ? html : html.slice(start);
   // It adds no missing <html>, <head> and <body>, which HTML leaves to the browser.
   const isWhole = ['html', 'head', 'body'].every((tag) => new RegExp(`<${tag}[\\s>]`, 'i').test(text));
   const content = isWhole ? '' : text.replace(/<\/?(?:html|head|body)(?:\s[^<>]*)?>/gi, '');
@@ -50,7 +44,7 @@ export function parsePage(html: string, url: string): Page {
   for (const script of document.querySelectorAll('body script')) document.head.append(script); // may name the author
   removeHiddenParts(document);
   for (const style of document.querySelectorAll('style')) style.remove();
-  showWhatIsSeen(document.body);
+  showSigns(document.body);
   for (const title of document.querySelectorAll('body title')) title.remove(); // no visible text
   showWhatScriptsWouldShow(document);
   markQuestions(document.body);
@@ -91,31 +85,6 @@ export function awaitsScripts(page: Page): boolean {
   );
 }
 
-/**
- * Removes the lists of links with one to the start page, or between such a link and the first heading. The extraction keeps
- * them on pages with little text.
- */
-function removeMenus(body: PageElement, startPage: string): void {
-  const leadsHome = (link: PageElement) =>
-    (link.getAttribute('href') ?? '').replace(/index\.\w+$/, '') === startPage;
-  const parts = Array.from<PageElement>(body.querySelectorAll('h1, h2, h3, a[href], nav, ul, ol, p, div'));
-  const start = parts.findIndex((part) => part.matches('a') && leadsHome(part));
-  const end = parts.findIndex((part, index) => index > start && part.matches('h1, h2, h3'));
-  for (const [index, part] of parts.entries()) {
-    if (!part.matches('nav, ul, ol, p') && !(part.matches('div') && !part.querySelector(BLOCKS))) continue;
-    const links = Array.from<PageElement>(part.querySelectorAll('a[href]'));
-    const isMenu =
-      part.matches('nav') || links.some(leadsHome) || (start !== -1 && start < index && index < end);
-    if (links.length < 3 || !isMenu || !isMostlyLinks(part, false) || part.closest('main, article')) continue;
-    const linked = links.reduce((sum, link) => sum + countLetters(link), 0);
-    if (countLetters(part) < linked * 1.2) part.remove();
-  }
-}
-
-/** Menus have bars, dots and arrows between their links. */
-const countLetters = ({ textContent }: PageElement): number =>
-  textContent.replace(/[^\p{L}\p{N}]+/gu, '').length;
-
 /** Puts a blank between parts that only the styles of the page keep apart: "Room 12" and "140.00", or sizes to choose from. */
 function separateWords(body: PageElement): void {
   for (const part of body.querySelectorAll(IN_LINE)) {
@@ -151,46 +120,6 @@ function showWhatScriptsWouldShow(document: Page): void {
     for (const option of field.querySelectorAll('option')) rename(option, 'li');
     rename(field, field.matches('select') ? 'ul' : 'span');
   }
-}
-
-/** Makes text of what is seen and yet no text, or hidden from screen readers, which the extraction would leave out. */
-function showWhatIsSeen(body: PageElement): void {
-  for (const part of body.querySelectorAll(UNSEEN)) part.remove();
-  for (const formula of body.querySelectorAll('annotation[encoding="application/x-tex"]')) {
-    const code = body.ownerDocument.createElement('code');
-    code.textContent = words(formula.textContent);
-    (formula.closest('.katex, mjx-container') ?? formula.closest('math'))?.replaceWith(code);
-  }
-  const unread = new Set<PageElement>(body.querySelectorAll('[aria-hidden=true]'));
-  for (const part of unread) {
-    const text = withoutSpaces(part.textContent);
-    const others = [part.previousElementSibling, part.nextElementSibling]; // a price may stand there again to be read aloud
-    if (
-      text &&
-      others.some((other) => other && !unread.has(other) && withoutSpaces(other.textContent) === text)
-    )
-      part.remove();
-    else part.removeAttribute('aria-hidden');
-  }
-  for (const question of body.querySelectorAll('summary')) rename(question, 'div');
-  for (const box of body.querySelectorAll('li input[type=checkbox]')) {
-    if (box.hasAttribute('checked') || box.hasAttribute('disabled'))
-      box.replaceWith(box.hasAttribute('checked') ? '[x] ' : '[ ] ');
-  }
-  for (const sign of body.querySelectorAll(SIGNS)) {
-    const name = sign.closest('a, button') ? '' : nameOfSign(sign);
-    if (name) sign.replaceWith(`${name} `);
-  }
-}
-
-/** A tick in a table of prices is a picture or an icon. */
-function nameOfSign(sign: PageElement): string {
-  const title = sign.querySelector('title')?.textContent;
-  if (words(sign.textContent) !== words(title ?? '')) return '';
-  const name = words(sign.getAttribute('aria-label') ?? title ?? sign.getAttribute('title') ?? '');
-  if (name) return name;
-  const icon = `${sign.getAttribute('class')} ${sign.querySelector('use')?.getAttribute('href')}`;
-  return YES.test(icon) ? '✓' : NO.test(icon) ? '✗' : '';
 }
 
 const absolute = (address: string, base: string): string =>

@@ -1,9 +1,6 @@
-import type { parseHTML } from 'linkedom';
-
 import { estimateTokens } from '../../shared/tokens';
-
-export type Page = ReturnType<typeof parseHTML>['document'];
-export type PageElement = Page['body'];
+import { hasHeadlines, isMostlyLinks, listsFacts, PRICE } from './judge-links';
+import { nameOf, type PageElement, rename, textLength, words } from './page-element';
 
 /** The attribute is named after the element, because the extraction merges elements together with their attributes. */
 const MARK = 'data-part-';
@@ -29,13 +26,6 @@ const NOTICE_NAME =
 const NOTICE_TEXT = /cookie|privacy|datenschutz|隐私/i;
 /** "Cookies" alone may be those of a bakery. */
 const CONSENT = /accept|agree|allow|akzept|zustimm|einverstanden|接受|同意/i;
-const PRICE = /[$€£¥₹元]|\b(?:CHF|EUR|USD|GBP)\b|\d[.,]\d\d(?!\d)/;
-const FACTS =
-  /[$€£¥₹元]|\b(?:CHF|EUR|USD|GBP)\b|\d[.,:]\d\d(?!\d)|\d ?(?:k?g|[mcd]?l|oz|cups?|tbsp|tsp|EL|TL|Uhr|am|pm)\b|\d ?[克点时]/g;
-/** "Line 4" or "12 May", unlike the page numbers of a list. */
-const LABEL = /\d.*\p{L}|\p{L}.*\d/u;
-const LONGEST_NAME = 30;
-const LONGEST_FACT = 60;
 const TEXT_NODE = 3;
 /** Tokens. A shorter text may be the preface of what people look for, e.g. a table of prices. */
 const LONG_ARTICLE = 200;
@@ -43,12 +33,6 @@ const LONGEST_NOTICE = 1500;
 const LONGEST_FORM = 200;
 /** A shorter text may stand on a page twice: "from 9 to 18" is true for Tuesday and for Sunday. */
 const SHORTEST_COPY = 25;
-
-export const words = (text: string) => text.replace(/\s+/g, ' ').trim();
-export const withoutSpaces = (text: string) => text.replace(/\s+/g, '');
-export const textLength = (element: PageElement) => words(element.textContent).length;
-const nameOf = (element: PageElement) =>
-  `${element.id} ${element.getAttribute('class') ?? ''}`.replaceAll('_', '-');
 
 const isNamedLikeNoise = (names: string): boolean =>
   names.split(/\s+/).some((name) => {
@@ -96,13 +80,6 @@ function wrapLines(block: PageElement): void {
     else wrap();
   }
   wrap();
-}
-
-export function rename(element: PageElement, tag: string): void {
-  const renamed = element.ownerDocument.createElement(tag);
-  for (const name of element.getAttributeNames()) renamed.setAttribute(name, element.getAttribute(name));
-  renamed.append(...element.childNodes);
-  element.replaceWith(renamed);
 }
 
 const marksOf = (element: PageElement): string[] =>
@@ -257,55 +234,4 @@ function isCookieNotice(element: PageElement, name = nameOf(element)): boolean {
     : element.querySelector('button') !== null &&
         /cookie/i.test(element.textContent) &&
         CONSENT.test(element.textContent);
-}
-
-const isCard = (link: PageElement): boolean =>
-  link.querySelector('p') !== null ||
-  Array.from<PageElement>(link.children).filter((part) => words(part.textContent)).length > 1;
-
-/** Links that name a price, a phone number or a mail address say something themselves. So do whole cards that are links. */
-export function isMostlyLinks(element: PageElement, isMain: boolean): boolean {
-  const links = element.matches('a[href]') ? [element] : element.querySelectorAll('a[href]');
-  let length = 0;
-  for (const link of links) {
-    const says =
-      /^(?:tel|mailto):/.test(link.getAttribute('href') ?? '') ||
-      PRICE.test(link.textContent) ||
-      (LABEL.test(words(link.textContent)) && textLength(link) <= LONGEST_NAME) ||
-      (isMain && (isCard(link) || link.closest('code, pre') !== null));
-    if (!says) length += textLength(link);
-  }
-  return (
-    length > textLength(element) * (isMain ? 0.75 : 0.5) &&
-    !listsFacts(element) &&
-    !(isMain && isNamedList(element))
-  );
-}
-
-/** Names below a heading of their own, e.g. those of doctors. Headlines are longer. */
-const isNamedList = (element: PageElement): boolean =>
-  [element.previousElementSibling, element.firstElementChild].some((part) =>
-    part?.matches('h2, h3, h4, h5, h6'),
-  ) && textLength(element) <= element.querySelectorAll('a[href]').length * LONGEST_NAME;
-
-const hasHeadlines = (element: PageElement): boolean => {
-  const links = Array.from<PageElement>(element.querySelectorAll('a[href]')).filter((link) =>
-    words(link.textContent),
-  );
-  const length = links.reduce((sum, link) => sum + textLength(link), 0);
-  return links.length > 2 && length > links.length * LONGEST_NAME && length > textLength(element) / 4;
-};
-
-/** Short links with as many prices, times or amounts, as on the programme of a cinema. Headlines are longer. */
-function listsFacts(element: PageElement): boolean {
-  const links = Array.from<PageElement>(
-    element.matches('a[href]') ? [element] : element.querySelectorAll('a[href]'),
-  );
-  const facts = words(element.textContent).match(FACTS)?.length ?? 0;
-  const length = links.reduce((sum, link) => sum + textLength(link), 0);
-  return (
-    facts * 2 >= links.length &&
-    length <= links.length * LONGEST_NAME &&
-    textLength(element) <= facts * LONGEST_FACT
-  );
 }

@@ -1,4 +1,4 @@
-import { type PageElement, rename, withoutSpaces, words } from './restore-parts';
+import { type PageElement, rename, withoutSpaces, words } from './page-element';
 
 const HEADINGS = 'h1, h2, h3, h4, h5, h6';
 const LONGEST_SPAN = 50;
