@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 
-import { snapshotNotes, startNoteSnapshot } from '../src/main/snapshot/note-snapshot';
+import { beginWork, startGuard } from '../src/main/guard/guard';
 import { homeEnvironment } from '../tests/support/home-environment';
 import { makeLargeVault } from './support/large-vault';
 import { longestStall } from './support/longest-stall';
@@ -58,7 +58,7 @@ async function measureVault(goal: Goal): Promise<Measurement[]> {
   const stalls: number[] = [];
   try {
     for (let start = 0; start < STARTS; start++) {
-      const close = startNoteSnapshot(vault);
+      const close = startGuard(vault);
       stalls.push(await longestStall(async () => firstTimes.push(await timeOfCommand())));
       for (let round = 0; round < ROUNDS; round++) times.push(await timeOfCommand());
       await close();
@@ -87,7 +87,7 @@ function putMany(folder: string, count: number, textOf: (number: number) => stri
 /** Without the command itself. */
 async function timeOfCommand(): Promise<number> {
   const started = performance.now();
-  const lookForLosses = await snapshotNotes();
+  const lookForLosses = await beginWork();
   await lookForLosses?.('ended');
   return performance.now() - started;
 }

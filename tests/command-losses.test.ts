@@ -11,7 +11,7 @@ function backups(vault: string): string[] {
   const folder = join(vault, '.marigrove/backups');
   if (!existsSync(folder)) return [];
   return readdirSync(folder, { recursive: true, withFileTypes: true })
-    .filter((entry) => entry.isFile())
+    .filter((entry) => entry.isFile() && entry.name !== '.gitignore')
     .map(({ parentPath, name }) => readFileSync(join(parentPath, name), 'utf8'))
     .sort();
 }
@@ -59,13 +59,13 @@ test('what a command takes from notes is backed up, also when it is stopped, or 
   expect(readdirSync(join(app.dataFolder, 'note-snapshots'))).toEqual([]);
 });
 
-test('after a kill the list of folders is what it was before a command rewrote it', async () => {
+test('after a kill the list of folders is there that a command had damaged', async () => {
   const { model, app, vault } = await startChatting({ bashYoloMode: true });
   const { id } = await app.api('folderCreate', 'Trips');
   const talk = await startConversation(app);
-  const command = `echo '{"folders":[]}' > .mari*/folders.json; echo > on; sleep 60`;
+  const command = `sed -i 's/"/_/g' .mari*/folders.json; echo > on; sleep 60`;
   model.reply({ toolCalls: [{ name: 'bash', args: { command } }] });
-  void talk.say('Empty the list').catch(() => {});
+  void talk.say('Tidy up').catch(() => {});
   await expect.poll(() => existsSync(join(vault, 'on'))).toBe(true);
   await app.kill();
   await app.restart();

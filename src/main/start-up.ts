@@ -15,6 +15,7 @@ import { startChatApps } from './channels/gateway';
 import { registerChannelHandlers } from './channels/handlers';
 import { registerDraftHandlers, saveDrafts } from './drafts/drafts';
 import { registerGoalHandlers } from './goal/goal-service';
+import { startGuard } from './guard/guard';
 import { registerImageGenHandlers } from './image-gen/handlers';
 import { answerRequest, handle } from './ipc/handle';
 import { getMainWindow, setMainWindow } from './ipc/main-window';
@@ -41,7 +42,6 @@ import { getStoredVaultPath } from './settings/config-store';
 import { registerCoreHandlers } from './settings/core-handlers';
 import { registerIncubationHandlers, registerSkillHandlers } from './skills/handlers';
 import { forceSyncPresetSkills, startPresetSkills } from './skills/preset-skill-service';
-import { startNoteSnapshot } from './snapshot/note-snapshot';
 import { registerSubagentHandlers } from './subagent/handlers';
 import { repeatSubagentEvents } from './subagent/keep-events';
 import { registerSystemPromptHandlers } from './system-prompt/handlers';
@@ -72,7 +72,7 @@ export const VAULT_SERVICES: readonly VaultService[] = [
   followVault,
   startMemory,
   startMcpServers,
-  startNoteSnapshot,
+  startGuard,
   runShellsAndAgents,
   startSendQueues,
   startScheduleService,

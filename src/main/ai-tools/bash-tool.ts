@@ -24,9 +24,9 @@ const DESCRIPTION = `Run a shell command in the vault directory: file operations
 - Commands that take longer than 120s go to the background; fetch their results with check_task. The window tells the user when they end. Start servers, and what takes over 10 minutes, with \`&\`.
 - Open files and pages for the user with \`${OPENERS[process.platform] ?? 'xdg-open'}\`. Programs started in another way end with Marigrove.
 - The window asks the user before a command deletes, so don't ask for that yourself. It also asks at \`;\`, line breaks, \`$(…)\`, \`<\` and \`>\`: join commands with \`&&\`. Before you change or move many notes, ask.
-- Only the vault is backed up: elsewhere use \`mv -n\` and \`cp -n\`, which skip existing files.
+- Copy pictures and films before you write over them: not all are backed up, and nothing outside the vault is. To gather files use \`mv -n\`, which skips existing names.
 - Add lines to a note with edit_file, not \`>>\`. After renaming one, also change the links to it.
-- Conversations and backups lie in \`.marigrove\`, which \`find\` and \`grep -r\` skip unless you name it. What a command changes or deletes there without naming it is put back.
+- Conversations and backups lie in \`.marigrove\`, which \`find\` and \`grep -r\` skip unless you name it. What a command deletes there without naming it comes back.
 
 ${PLATFORMS[process.platform] ?? 'Platform: Linux (bash).'}`;
 

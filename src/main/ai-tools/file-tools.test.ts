@@ -40,7 +40,7 @@ const write = (path: string, content: string | Buffer) => {
   mkdirSync(dirname(join(vault, path)), { recursive: true });
   writeFileSync(join(vault, path), content);
 };
-const backups = () => readdirSync(join(vault, '.marigrove/backups')).sort();
+const backups = () => readdirSync(join(vault, '.marigrove/backups')).sort().slice(1); // without ".gitignore"
 
 async function call(tool: AgentTool, params: Record<string, unknown>): Promise<unknown> {
   const { content } = await tool.execute('call_1', params);

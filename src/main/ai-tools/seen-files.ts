@@ -7,7 +7,7 @@ import { createPacer } from '../../platform/threads';
 import { errorOf, FAILURES } from '../../shared/failures';
 import { startStopwatch } from '../../shared/stopwatch';
 import { tryTo } from '../../shared/values';
-import { onlyReads } from '../bash/keep-notes';
+import { onlyReads } from '../bash/only-reads';
 import { withoutHereDocuments } from '../bash/shell-syntax';
 import { pathInVault } from '../vault/current-vault';
 import { expandHome } from '../vault/files/vault-path';

@@ -1,18 +1,19 @@
 import { randomUUID } from 'node:crypto';
 import { statSync } from 'node:fs';
-import { resolve } from 'node:path';
+import { relative, resolve } from 'node:path';
 
 import type { EventSink } from '../../platform/desktop/types';
 import { startStopwatch } from '../../shared/stopwatch';
 import { isRecord, messageOf } from '../../shared/values';
 import { endsWithin, waitAtMost } from '../../shared/wait-at-most';
+import { guardCommand } from '../guard/guard-work';
 import { getVaultPath } from '../vault/current-vault';
 import { expandHome } from '../vault/files/vault-path';
 import { backgroundTaskManager, tellEnd } from './background-tasks';
 import type { ShellSession } from './bash-session';
 import { buildTruncatedOutput, CommandOutput } from './command-output';
 import { removeCwdMarkers } from './cwd-marker';
-import { keepNotes, onlyReads } from './keep-notes';
+import { onlyDeletesBackups, onlyReads } from './only-reads';
 import {
   type CommandEnd,
   killProcessTree,
@@ -98,7 +99,7 @@ async function execute(options: BashExecOptions): Promise<BashExecResult> {
   };
   const running = onlyReads(command)
     ? start()
-    : await waitAtMost({ limitMs: Infinity, signal }, keepNotes(start, command, folder), 'The command');
+    : await waitAtMost({ limitMs: Infinity, signal }, startGuarded(start, command, folder), 'The command');
   session?.applyExports(command);
   const outcome = await firstOutcome(running.ended, timeout * 1000, signal);
   const shellNotice = cwd ? '' : folderNotice(command, session);
@@ -140,6 +141,17 @@ async function execute(options: BashExecOptions): Promise<BashExecResult> {
   if (!cwd && found.cwd) session.setCwd(found.cwd);
   return result({ exitCode, stdout: paragraphs(found.cleaned, found.cwd ? '' : shellNotice, notice) });
 }
+
+/** `asked` begins with the folder, because a command may name files from there. */
+const startGuarded = (
+  start: () => RunningCommand,
+  command: string,
+  folder: string,
+): Promise<RunningCommand> =>
+  guardCommand(`${relative(getVaultPath(), folder)} ${command}`, start).catch((error) => {
+    if (onlyDeletesBackups(command, folder)) return start();
+    throw error;
+  });
 
 /** For a long task that was started with "&". What ends right after its command needs no notice. */
 function tellWhenGone(command: string, { child, gone }: RunningCommand): void {

@@ -4,7 +4,6 @@ import type { Socket } from 'node:net';
 
 import { tryTo } from '../../shared/values';
 import { endsWithin } from '../../shared/wait-at-most';
-import { deathMark } from '../snapshot/note-snapshot';
 import { getShellConfig } from './bash-shell';
 import type { CommandOutput } from './command-output';
 import { withShellFunctions } from './shell-functions';
@@ -55,7 +54,6 @@ export function startCommand(
         ...process.env,
         ...options.customEnv,
         ...withFunctions.env,
-        ...(!isWindows && { MARIGROVE_DEATH_MARK: deathMark() }),
         // Otherwise `pwd` prints where a symbolic link leads: out of the vault, where the file tools refuse the path.
         ...(!isWindows && { PWD: options.cwd }),
         FORCE_COLOR: '0',

@@ -1,6 +1,5 @@
-import { namedOwnFiles } from '../snapshot/named-own-files';
+import { namedOwnFiles } from '../guard/named-own-files';
 import { getShellConfig } from './bash-shell';
-import { takesBackOwnStash } from './step-aside';
 
 /**
  * A recursive `grep` leaves out `.marigrove`, and with "-l" binary files: `grep -rl Anna . | xargs sed -i …` would rewrite
@@ -61,18 +60,6 @@ const launcher = (name: string): string =>
 const launchersOf = (command: string): string[] =>
   ['nohup', 'setsid'].filter((name) => new RegExp(`\\b${name}\\s+xdg-open\\b`).test(command)).map(launcher);
 
-/**
- * Before it takes back a stash it asks the program to let its own files step aside, and says when it has done so. A command may
- * have opened a file of its own under that number.
- */
-const GIT = `git() {
-  if [[ \${1-} != stash || ! \${2-} =~ ^(pop|apply)$ || ! -S /dev/fd/9 ]]; then command git "$@"; return; fi
-  { echo >&9 && read -r -t 60 <&9; } 2>/dev/null || :
-  command git "$@" && set -- 0 || set -- $?
-  { echo >&9; } 2>/dev/null || :
-  return "$1"
-}`;
-
 const VARIABLE = 'MARIGROVE_FUNCTIONS';
 
 /**
@@ -84,7 +71,6 @@ export function withShellFunctions(command: string): { command: string; env: Rec
   if (!getShellConfig().shell.includes('bash')) return { command, env: {} };
   const functions = [
     ...(namedOwnFiles(command).length > 0 ? [] : [GREP, FIND]),
-    ...(takesBackOwnStash(command) ? [GIT] : []),
     ...(process.platform === 'linux' ? [XDG_OPEN, ...launchersOf(command)] : []),
     `unset ${VARIABLE}`, // scripts that it starts need no copy
   ];

@@ -44,7 +44,6 @@ export const WITH_WATCHDOG = String.raw`{
   exec 4<&-
   read -r order
   [ "$order" = done ] && exit
-  [ "$order" ] || touch "$MARIGROVE_DEATH_MARK"
   processes() {
     if [ -e /proc/self/stat ]; then
       ls -l /proc/[0-9]*/fd/9
@@ -63,7 +62,6 @@ export const WITH_WATCHDOG = String.raw`{
   sleep 2
   end KILL
 } <&3 >/dev/null 2>&1 &
-unset MARIGROVE_DEATH_MARK
 exec "$0" "$@" 3<&- 9<&4 4<&-`;
 
 const orders = (child: ChildProcess) => child.stdio[3] as Writable | null | undefined;

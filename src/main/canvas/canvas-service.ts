@@ -14,8 +14,8 @@ import { CANVAS_CHANGED } from '../../shared/internal-channels';
 import { noteStemFor } from '../../shared/note-name';
 import { createTaskQueue } from '../../shared/task-queue';
 import type { CanvasCreateParams, CanvasRecord, CanvasVersionEntry } from '../../shared/types/canvas';
+import { bringBack } from '../guard/guard';
 import { sendToMainWindow } from '../ipc/main-window';
-import { bringBackOwnFiles } from '../snapshot/note-snapshot';
 import { getVaultPath, pathInVault } from '../vault/current-vault';
 import { backUp } from '../vault/files/back-up';
 import { changeFile } from '../vault/files/change-file';
@@ -94,7 +94,7 @@ export async function ownIdentifier(
 /** Also one that a running command has taken. */
 const findCanvas = async (folder: string, identifier: string): Promise<CanvasRecord | null> =>
   (await readCanvasFile(folder, identifier)) ??
-  ((await bringBackOwnFiles()) ? readCanvasFile(folder, identifier) : null);
+  ((await bringBack('canvas/')) ? readCanvasFile(folder, identifier) : null);
 
 export async function readCanvas(identifier: string, conversationId?: string): Promise<CanvasRecord | null> {
   const canvas = await findCanvas(await getCanvasDir(), identifier);

@@ -59,7 +59,8 @@ const folder = () => join(vault, '.marigrove/canvas');
 const read = (path: string) => readFileSync(join(vault, path), 'utf8');
 const backups = () => {
   const path = join(vault, '.marigrove/backups');
-  return existsSync(path) ? readdirSync(path).map((name) => read(`.marigrove/backups/${name}`)) : [];
+  const names = existsSync(path) ? readdirSync(path).filter((name) => name !== '.gitignore') : [];
+  return names.map((name) => read(`.marigrove/backups/${name}`));
 };
 
 test('a canvas is created, updated and published, and every version of it is kept', async () => {

@@ -1,8 +1,8 @@
 import { FAILURES, errorOf, isFailure, textOf } from '../../shared/failures';
 import { isRecord, messageOf, textOr } from '../../shared/values';
 import { waitAtMost } from '../../shared/wait-at-most';
+import { guardCall } from '../guard/guard-work';
 import { log } from '../logging/logger';
-import { keepFilesDuring } from '../snapshot/keep-files';
 import { explainFailure } from './explain-failure';
 import { flattenAnswer } from './flatten-answer';
 import { INSTALL_TIMEOUT_MS, packageOf } from './installation';
@@ -138,7 +138,7 @@ export class McpClient {
   async #callKeepingFiles(toolName: string, args: Record<string, unknown>): Promise<ToolAnswer> {
     if (!isLocal(this.#config) || this.#readingTools.has(toolName)) return this.#call(toolName, args);
     const work = () => this.#call(toolName, args);
-    const { result, notice } = await keepFilesDuring(JSON.stringify(args), work);
+    const { result, notice } = await guardCall(JSON.stringify(args), work);
     return notice ? { ...result, content: `${result.content}\n\n${notice}` } : result;
   }
 

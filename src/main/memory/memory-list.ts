@@ -10,8 +10,8 @@ import {
   readPlainFileSync,
   readSharedJson,
   type SharedJson,
-  writeSharedJson,
   rememberOwnChange,
+  writeFileAtomicSync,
 } from '../../platform/files';
 import type { MemoryEntry, MemoryItem } from '../../shared/types/memory';
 import { isRecord, messageOf, parseRecord, textList, tryTo } from '../../shared/values';
@@ -150,7 +150,7 @@ export function saveStore(store: MemoryStore): void {
   const file = listFile();
   const saved = { ...store, lastUpdated: Date.now() };
   loadStore();
-  if (cached?.isSingle) writeSharedJson(file, saved, (former) => former);
+  if (cached?.isSingle) writeFileAtomicSync(file.path, JSON.stringify(saved, null, 2));
   else {
     const older = mergedCopies();
     const kept = changeSharedJson(file, (found) => merge([saved, found])); // a command may have just damaged it

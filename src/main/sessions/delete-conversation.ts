@@ -4,8 +4,8 @@ import { deleteSession, sessionPaths } from '../../platform/session-files';
 import { createPacer } from '../../platform/threads';
 import { tryTo } from '../../shared/values';
 import { disposeShellSession } from '../bash/bash-session';
+import { bringBack } from '../guard/guard';
 import { log } from '../logging/logger';
-import { bringBackOwnFiles } from '../snapshot/note-snapshot';
 import { deleteResults, resultsNamedIn } from '../tool-results/keep-result';
 import { activeChatRuns } from './active-chat-runs';
 import { getSessionsDir } from './data-folders';
@@ -33,7 +33,7 @@ export async function deleteConversation(sessionId: string): Promise<boolean> {
   const findPaths = () =>
     new Set([...(cached ? [cached.getSessionFile()] : []), ...pathsOfSession(sessionId, getSessionsDir())]);
   let paths = findPaths();
-  if (paths.size === 0 && (await bringBackOwnFiles())) paths = findPaths();
+  if (paths.size === 0 && (await bringBack(sessionId))) paths = findPaths();
   const results = new Set(
     [...paths].flatMap((path) => tryTo(() => resultsNamedIn(readFileSync(path))) ?? []),
   );

@@ -1,9 +1,9 @@
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { SessionMeta } from '../../shared/types/conversations';
+import { bringBack, conversationsAreBack } from '../guard/guard';
 import { handle } from '../ipc/handle';
 import { log } from '../logging/logger';
 import { projectService } from '../projects/project-service';
-import { bringBackOwnFiles, conversationsAreBack } from '../snapshot/note-snapshot';
 import { getVaultPath } from '../vault/current-vault';
 import { runAutoArchive } from './auto-archive';
 import {
@@ -72,7 +72,7 @@ export function registerConversationHandlers(): void {
 const onWholeList =
   <Args extends unknown[], Answer>(change: (...args: Args) => Answer | Promise<Answer>) =>
   async (...args: Args): Promise<Answer> => {
-    await bringBackOwnFiles();
+    await bringBack('folders.json');
     return change(...args);
   };
 

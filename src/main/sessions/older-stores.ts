@@ -1,10 +1,11 @@
-import { cpSync, existsSync, mkdirSync, renameSync } from 'node:fs';
+import { cpSync, existsSync, renameSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { listFolder } from '../../platform/files';
 import { fileTime } from '../../shared/file-time';
 import { log } from '../logging/logger';
 import { getVaultPath } from '../vault/current-vault';
+import { makeBackupFolder } from '../vault/files/back-up';
 
 const logger = log.scope('migration');
 
@@ -21,8 +22,7 @@ export function bringBackFromGit(vaultPath: string): void {
     const kept = join(vaultPath, '.git', name);
     try {
       cpSync(kept, vaultPath, { recursive: true, force: false });
-      mkdirSync(join(vaultPath, '.marigrove/backups'), { recursive: true });
-      renameSync(kept, join(vaultPath, '.marigrove/backups', name));
+      renameSync(kept, join(makeBackupFolder(vaultPath), name));
     } catch (error) {
       logger.warn('What a git command has taken could not be brought back:', error);
     }
@@ -40,7 +40,7 @@ export function migrateToJSonlOnly(): void {
   for (const name of OLDER_STORES) {
     if (!existsSync(join(folder, name))) continue;
     try {
-      mkdirSync(backups, { recursive: true });
+      makeBackupFolder(vaultPath);
       renameSync(join(folder, name), join(backups, `${prefix}${name}`));
       logger.info(`Moved ${name} to the backups`);
     } catch (error) {

@@ -1,5 +1,5 @@
 import { FAILURES, errorOf } from '../../shared/failures';
-import { bringBackOwnFiles } from '../snapshot/note-snapshot';
+import { bringBack } from '../guard/guard';
 import { requireVaultFolder } from '../vault/files/vault-folder';
 import { activeChatRuns } from './active-chat-runs';
 import { sessionsDirOf } from './data-folders';
@@ -38,8 +38,9 @@ export async function openConversation(
   vaultPath: string,
   knownPath?: string,
 ): Promise<MarigroveSessionManager> {
-  const find = () => findConversation(id, vaultPath, knownPath);
-  const session = (await find()) ?? ((await bringBackOwnFiles()) ? await find() : undefined);
+  const isInUse = open.has(id) && activeChatRuns.isBeingAnswered(id);
+  if (!isInUse) await bringBack(id); // a command that still runs may have deleted or shortened it
+  const session = await findConversation(id, vaultPath, knownPath);
   if (session) return session;
   requireVaultFolder(vaultPath); // otherwise the conversation would seem to be lost
   throw errorOf(FAILURES.sessionGone, { id });

@@ -2,7 +2,7 @@ import type { AgentToolResult } from '../../platform/agent';
 import { textOfMessage } from '../../platform/llm';
 import { shorten } from '../../shared/cut-text';
 import { parseRecord, textOr } from '../../shared/values';
-import { onlyReads } from '../bash/keep-notes';
+import { onlyReads } from '../bash/only-reads';
 import { hasFailed } from '../langfuse/trace-agent';
 import { WRITING_TOOLS } from './registry';
 

@@ -24,11 +24,6 @@ export interface OwnChange {
   text?: string | Uint8Array;
   /** Lines that were added to the end, when nothing else has changed. */
   added?: string;
-  /**
-   * For a list: brings together what was written with the text from before a command, which had taken the list in the very
-   * moment in which it was read.
-   */
-  joinFormer?: (text: string) => void;
 }
 
 type Listener = (change: OwnChange) => void;

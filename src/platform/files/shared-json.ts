@@ -55,7 +55,9 @@ export function changeSharedJson<Content>(
     kept.push(...broken.map(({ path }) => setAside(path)));
     const ifStill = broken.length > 0 ? '' : state;
     try {
-      writeSharedJson(file, content, change, isLastAttempt ? undefined : ifStill);
+      writeFileAtomicSync(file.path, JSON.stringify(content, null, 2), {
+        ifStill: isLastAttempt ? undefined : ifStill,
+      });
     } catch (error) {
       if (error instanceof FileChangedError) return false;
       throw error;
@@ -68,20 +70,6 @@ export function changeSharedJson<Content>(
     for (let attempt = 1; !tryToChange(attempt === MAX_ATTEMPTS); attempt++);
   });
   return kept;
-}
-
-/** Writes what `change` has made, without a look at other versions. */
-export function writeSharedJson<Content>(
-  file: SharedJson<Content>,
-  content: Content,
-  change: (content: Content) => Content,
-  ifStill?: string,
-): void {
-  const joinFormer = (text: string) => {
-    const former = file.parse(text);
-    if (former) changeSharedJson(file, (written) => file.merge([change(former), written]));
-  };
-  writeFileAtomicSync(file.path, JSON.stringify(content, null, 2), { ifStill, joinFormer });
 }
 
 const mergeAll = <Content>({ merge }: SharedJson<Content>, sources: Source<Content>[]): Content =>

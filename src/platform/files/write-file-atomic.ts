@@ -27,7 +27,7 @@ import { ageOf } from '../../shared/stopwatch';
 import { codeOf, isRecord, tryTo } from '../../shared/values';
 import { fileState } from './file-identity';
 import { flushFolder, flushFolderSync } from './flush-to-disk';
-import { type OwnChange, rememberOwnChange } from './own-changes';
+import { rememberOwnChange } from './own-changes';
 
 interface Options {
   /**
@@ -40,7 +40,6 @@ interface Options {
    * must be none.
    */
   ifStill?: string;
-  joinFormer?: OwnChange['joinFormer'];
 }
 
 interface Replacement extends Options {
@@ -171,13 +170,13 @@ function replace(temporary: string, target: string, options: Replacement): boole
 }
 
 /** Synchronous, so that nothing comes between the last look and the rename: what is saved in between would be lost. */
-function moveOver(temporary: string, target: string, { ifStill, text, joinFormer }: Replacement): void {
+function moveOver(temporary: string, target: string, { ifStill, text }: Replacement): void {
   const before = fileState(target) ?? '';
   if (ifStill !== undefined && before !== ifStill) {
     throw new FileChangedError(textOf(FAILURES.hasChanged, { name: basename(target) }));
   }
   renameSync(temporary, target);
-  rememberOwnChange(target, { before, text, joinFormer });
+  rememberOwnChange(target, { before, text });
 }
 
 /** Gives the new file the owner, group, permissions and creation date of the file that it replaces. */

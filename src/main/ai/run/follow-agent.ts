@@ -1,9 +1,9 @@
 import type { Agent } from '../../../platform/agent';
 import { type AnswerDelta, type Usage, textOfMessage } from '../../../platform/llm';
 import { startStopwatch, type Stopwatch } from '../../../shared/stopwatch';
+import { prepareGuard } from '../../guard/guard';
 import { hasFailed } from '../../langfuse/trace-agent';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
-import { prepareSnapshot } from '../../snapshot/note-snapshot';
 import type { LiveMessage } from './live-message';
 import { persistAgentTurn } from './persist-agent-turn';
 
@@ -46,7 +46,7 @@ export function followAgent(agent: Agent, { live, session, onTextDelta, onTurn }
         work.reasoningDeltas += 1;
         return live.addReasoning(update.delta);
       case 'toolcall_start':
-        if (update.toolCall.name === 'bash') prepareSnapshot();
+        if (update.toolCall.name === 'bash') prepareGuard();
         return live.prepareCall(update.toolCall);
       case 'toolcall_delta':
         return live.prepareCall(update.toolCall, update.delta);

@@ -10,6 +10,7 @@ import {
 import { DEFAULT_MEMORY_SYSTEM_CONFIG } from '../../../shared/default-settings';
 import type { MemoryEntry } from '../../../shared/types/memory';
 import { tryTo } from '../../../shared/values';
+import { leaveOutOfGit } from '../../vault/files/git-files';
 import { makeFolder } from '../../vault/files/vault-folder';
 import { resolveVaultPath, safeJoinVault } from '../../vault/files/vault-path';
 import { computeContentHash } from '../store/memory-entry-utils';
@@ -189,6 +190,7 @@ export function writeAggregateFiles(
     const path = join(folder, name);
     if (existsSync(path) ? !isReplaceable(path, text) : onlyPresent) continue;
     makeFolder(folder, vaultPath);
+    leaveOutOfGit(folder, Object.keys(texts));
     writeFileAtomicSync(path, text);
   }
 }

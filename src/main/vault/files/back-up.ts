@@ -1,4 +1,4 @@
-import { constants } from 'node:fs';
+import { constants, existsSync } from 'node:fs';
 import { copyFile, cp, link, mkdir, open, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 
@@ -8,6 +8,7 @@ import {
   flushFolder,
   flushTree,
   rememberOwnChange,
+  writeFileAtomicSync,
 } from '../../../platform/files';
 import { endOf } from '../../../shared/cut-text';
 import { FAILURES, errorOf } from '../../../shared/failures';
@@ -99,13 +100,22 @@ async function writeText(path: string, { mode, read }: LostText): Promise<void> 
   }
 }
 
+/** Git never takes backups: what a person keeps out of the commits would get there by them. */
+export function makeBackupFolder(vault: string): string {
+  const folder = join(vault, '.marigrove', 'backups');
+  makeFolder(folder, vault);
+  const ignoring = join(folder, '.gitignore');
+  if (!existsSync(ignoring)) writeFileAtomicSync(ignoring, '*\n');
+  return folder;
+}
+
 async function makeBackup(
   wanted: string,
   vault: string,
   create: (free: string) => Promise<void>,
   fill?: (copy: string) => Promise<void>,
 ): Promise<string> {
-  makeFolder(dirname(wanted), vault);
+  makeBackupFolder(vault);
   const copy = await createNumbered(wanted, create);
   try {
     await fill?.(copy);

@@ -57,7 +57,7 @@ test('a note that is moved takes a running change along, and is not replaced by 
     call(writeFileTool, { path: 'new/b.md', content: 'three' }),
   ]);
   expect([existsSync(join(vault, 'a.md')), read('new/b.md')]).toEqual([false, 'three']);
-  const backups = readdirSync(join(vault, '.marigrove/backups'));
+  const backups = readdirSync(join(vault, '.marigrove/backups')).filter((name) => name.endsWith('.md'));
   expect(backups.map((name) => read(`.marigrove/backups/${name}`))).toEqual(['---\ntags: ["new"]\n---\none']);
 });
 

@@ -1,29 +1,84 @@
 import { execFileSync } from 'node:child_process';
-import { readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { expect, test } from 'vitest';
 
-import { makeVault } from '../../../../tests/support/make-vault';
-import { prepareForGit } from './git-files';
+import { makeVault, putFiles } from '../../../../tests/support/make-vault';
+import { askGit } from './ask-git';
+import { leaveOutOfGit, prepareForGit } from './git-files';
 
-test('a vault in git has its conversations in the commits, and its databases out of them', () => {
-  const committed = [
-    '.marigrove/sessions/1.jsonl',
-    '.marigrove/skills/tea/data.db',
-    '.marigrove/folders.json',
-  ];
-  const left = ['.marigrove/analytics.db-wal', '.marigrove/memory.db', '.marigrove/folders.json.lock'];
-  const vault = makeVault(Object.fromEntries([...committed, ...left].map((path) => [path, ''])));
+const RECORDS = [
+  '.marigrove/sessions/1.jsonl',
+  '.marigrove/canvas/plan.md',
+  '.marigrove/folders.json',
+  '.marigrove/deletions/1.jsonl',
+];
+const OF_PERSON = [
+  '.marigrove/skills/tea/data.db',
+  '.marigrove/images/cat.png',
+  '.marigrove/memories/deleted/1 2',
+];
+const ALWAYS_LEFT = ['.marigrove/analytics.db-wal', '.marigrove/memory.db', '.marigrove/folders.json.lock'];
+const FILES = Object.fromEntries([...RECORDS, ...OF_PERSON, ...ALWAYS_LEFT].map((path) => [path, '']));
+
+function openRepository() {
+  const vault = makeVault(FILES);
   const git = (...args: string[]) => execFileSync('git', args, { cwd: vault }).toString();
   git('init', '-q');
-  prepareForGit(vault);
-  git('add', '-A');
-  const own = ['.marigrove/.gitattributes', '.marigrove/.gitignore'];
-  expect(git('ls-files').trim().split('\n').toSorted()).toEqual([...own, ...committed].toSorted());
-  expect(git('check-attr', 'merge', committed[0] ?? '')).toContain('merge: union');
+  const committed = () => {
+    git('add', '-A');
+    return git('ls-files').trim().split('\n');
+  };
+  const ignoring = join(vault, '.marigrove/.gitignore');
+  return { vault, git, committed, ignoring };
+}
 
-  writeFileSync(join(vault, '.marigrove/.gitignore'), 'mine');
+test('the records stay out of git, and what a person has made is in it', () => {
+  const { vault, committed, ignoring } = openRepository();
   prepareForGit(vault);
-  expect(readFileSync(join(vault, '.marigrove/.gitignore'), 'utf8')).toBe('mine');
+  expect(committed().toSorted()).toEqual(OF_PERSON.toSorted());
+  writeFileSync(ignoring, 'mine');
+  prepareForGit(vault);
+  expect(readFileSync(ignoring, 'utf8')).toBe('mine');
+});
+
+test('conversations that are in the commits stay there, and git joins them', () => {
+  const { vault, git, committed, ignoring } = openRepository();
+  git('add', ...RECORDS);
+  prepareForGit(vault);
+  const own = ['.marigrove/.gitattributes', '.marigrove/.gitignore'];
+  expect(committed().toSorted()).toEqual([...own, ...RECORDS, ...OF_PERSON].toSorted());
+  expect(git('check-attr', 'merge', RECORDS[0] ?? '')).toContain('merge: union');
+
+  const former = readFileSync(ignoring, 'utf8'); // as earlier versions wrote it everywhere
+  const other = openRepository();
+  writeFileSync(other.ignoring, former);
+  prepareForGit(other.vault);
+  expect(other.committed().toSorted()).toEqual(OF_PERSON.toSorted());
+});
+
+test('generated notes stay out of git, and a pull may bring the very file that says so', () => {
+  const { vault, committed } = openRepository();
+  putFiles(vault, { 'Memory/INDEX.md': '', 'Memory/one.md': '' });
+  leaveOutOfGit(join(vault, 'Memory'), ['INDEX.md']);
+  expect(committed().filter((path) => path.startsWith('Memory/'))).toEqual(['Memory/one.md']);
+});
+
+test('a prepared vault, whose repository lacks an object, runs no program of its own', () => {
+  const vault = makeVault();
+  execFileSync('git', ['init', '-q'], { cwd: vault });
+  const settings = `[core]
+    repositoryformatversion = 1
+    sshCommand = touch ran;
+    fsmonitor = touch ran;
+  [extensions]
+    partialClone = origin
+  [remote "origin"]
+    url = ssh://example.com/notes
+    promisor = true`;
+  writeFileSync(join(vault, '.git/config'), settings);
+  expect(askGit(vault, ['cat-file', '--batch-check'], '1'.repeat(40))).toContain('missing');
+  askGit(vault, ['ls-files', '--others']);
+  expect(existsSync(join(vault, 'ran'))).toBe(false);
 });

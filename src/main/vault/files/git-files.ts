@@ -1,12 +1,17 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 
-import { writeFileAtomicSync } from '../../../platform/files';
+import { readUtf8Sync, writeFileAtomicSync } from '../../../platform/files';
+import { tryTo } from '../../../shared/values';
+import { askGit } from './ask-git';
 
-/** Paths are relative to `.marigrove`. Names are exact, because skills have files of their own there, also databases. */
-const FILES = {
-  '.gitignore': `# Made anew on each computer, or valid there alone. Everything else belongs to the vault.
-/analytics.db*
+/** Lets a pull bring these files, which git refuses where they lie already. */
+const ITSELF = `/.gitignore
+/.gitattributes
+`;
+
+/** Names are exact, because skills have files of their own there, also databases. */
+const ONLY_HERE = `/analytics.db*
 /memory.db*
 /background-tasks/
 /channels/
@@ -14,21 +19,56 @@ const FILES = {
 /system-prompt-custom.json.lock*
 /memories/store.json*
 *.????????-????-????-????-????????????.tmp
-`,
-  '.gitattributes': `# Conversations only grow: a merge takes the lines of both sides, and Marigrove puts them in order.
+`;
+
+/** For `.marigrove`: skills, generated pictures and recordings, and which memories were deleted, travel with the notes. */
+const IGNORED = `# Marigrove's own records stay on this computer. To have them in git, delete the lines of the second part.
+${ITSELF}${ONLY_HERE}/backups/
+/tool-results/
+
+/sessions/
+/canvas/
+/tts-providers/
+/deletions/
+/folders*.json*
+/system-prompt-custom*.json*
+`;
+
+/** The same for a vault that has its conversations in git, where they belonged before. */
+const IGNORED_BESIDE_CONVERSATIONS = `# Made anew on each computer, or valid there alone. Everything else belongs to the vault.
+${ONLY_HERE}`;
+
+const ATTRIBUTES = `# Conversations only grow: a merge takes the lines of both sides, and Marigrove puts them in order.
 /sessions/*.jsonl merge=union
 # Two computers may make a backup of the same name in the same second.
 /backups/** merge=union
-`,
-};
+`;
 
 /**
- * Lets a vault lie in git: databases would conflict at each pull, and so would conversations that have gone on on two
- * computers. A file that exists belongs to the person.
+ * Lets a vault lie in git: the program's records stay out of it, unless its conversations are in the commits already. Then git
+ * would write older ones over them at the next look at an older commit. A file that a person has written stays.
  */
 export function prepareForGit(vaultPath: string): void {
-  for (const [name, text] of Object.entries(FILES)) {
-    const path = join(vaultPath, '.marigrove', name);
-    if (!existsSync(path)) writeFileAtomicSync(path, text);
+  const folder = join(vaultPath, '.marigrove');
+  const attributes = join(folder, '.gitattributes');
+  if (!existsSync(attributes)) writeFileAtomicSync(attributes, ATTRIBUTES);
+  const ignoring = join(folder, '.gitignore');
+  const written = existsSync(ignoring) ? readUtf8Sync(ignoring) : undefined;
+  const isFormer =
+    written?.replace('/memories/*.lock*', '/memories/store.json*') === IGNORED_BESIDE_CONVERSATIONS;
+  if (written !== undefined && !isFormer) return;
+  const isCommitted = (name: string) => Boolean(tryTo(() => askGit(folder, ['ls-files', '--', name])));
+  if (!isCommitted('sessions') && !isCommitted('.gitignore')) writeFileAtomicSync(ignoring, IGNORED);
+  else if (written === undefined) writeFileAtomicSync(ignoring, IGNORED_BESIDE_CONVERSATIONS);
+}
+
+/** Keeps generated notes out of git, where each pull would stop at them. Those in the commits already are joined. */
+export function leaveOutOfGit(folder: string, names: readonly string[]): void {
+  const texts = {
+    '.gitignore': `# Made anew on each computer.\n${ITSELF}${names.map((name) => `/${name}\n`).join('')}`,
+    '.gitattributes': names.map((name) => `/${name} merge=union\n`).join(''),
+  };
+  for (const [name, text] of Object.entries(texts)) {
+    if (!existsSync(join(folder, name))) writeFileAtomicSync(join(folder, name), text);
   }
 }

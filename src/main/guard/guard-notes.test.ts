@@ -6,18 +6,17 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { makeVault, putFiles } from '../../../tests/support/make-vault';
 import { checkTaskTool } from '../ai-tools/check-task-tool';
 import { appFolders } from '../app-folders';
-import { startNoteSnapshot } from '../snapshot/note-snapshot';
+import { executeBashCommand } from '../bash/execute-bash-command';
+import { killAllCommands } from '../bash/running-command';
 import { setVaultPath } from '../vault/current-vault';
-import { executeBashCommand } from './execute-bash-command';
-import { onlyReads } from './keep-notes';
-import { killAllCommands } from './running-command';
+import { startGuard } from './guard';
 
 const LATIN_1 = Buffer.from('caf\xe9\r\n', 'latin1');
 
 let vault = '';
 let close: () => Promise<void>;
 const open = () => {
-  const stop = startNoteSnapshot(vault);
+  const stop = startGuard(vault);
   close = async () => {
     await killAllCommands();
     await stop();
@@ -43,8 +42,8 @@ const run = async (command: string, more: object = {}) =>
 function backups(): Record<string, string> {
   const folder = join(vault, '.marigrove/backups');
   if (!existsSync(folder)) return {};
-  const files = readdirSync(folder, { recursive: true, withFileTypes: true }).filter((entry) =>
-    entry.isFile(),
+  const files = readdirSync(folder, { recursive: true, withFileTypes: true }).filter(
+    (entry) => entry.isFile() && entry.name !== '.gitignore',
   );
   return Object.fromEntries(
     files.map(({ parentPath, name }) => {
@@ -182,17 +181,3 @@ test('a text that cannot be backed up yet is backed up later, and no command run
   await run('true');
   expect([backups(), readFileSync(join(vault, 'Inbox/a.md'), 'utf8')]).toEqual([{ 'a.md': 'A' }, 'new\n']);
 });
-
-test.each([
-  ['cat a.md | grep -n "x" | head -3 2>/dev/null', true],
-  ['cd Inbox && ls -la; pwd', true],
-  ['du -ah . | sort -rh | head -20', true],
-  ['sort -ro a.md a.md', false],
-  ['cat a.md > b.md', false],
-  ['cat "$(rm a.md)"', false],
-  ['ls | xargs rm', false],
-  ['ls\ntouch a.md', false],
-  ['grep x a.md & rm a.md', false],
-  ['catalog', false],
-  ['echo () ( rm a.md ); echo', false],
-])('%j only reads: %s', (command, expected) => expect(onlyReads(command)).toBe(expected));

@@ -7,6 +7,7 @@ import {
   linkSync,
   openSync,
   readFileSync,
+  readSync,
   rmSync,
   type Stats,
   statSync,
@@ -19,9 +20,6 @@ import { fullPathOf, keptAs } from './guarded-files';
 /** Separates the paths in a request to another thread, which copies one string much faster than an array. */
 export const SEPARATOR = '\0';
 
-/** SQLite cannot store a longer text. */
-const MAX_BYTES = 500_000_000;
-
 export const hashOf = (text: Uint8Array): string => hash('sha256', text, 'base64');
 /** The hash of an empty text. */
 export const EMPTY = hashOf(new Uint8Array());
@@ -32,7 +30,7 @@ export interface ReadFile {
   mode: number;
   /** Identifies the content: a file that was moved or copied has the same one. */
   hash: string;
-  /** Undefined for a file that is kept beside the snapshot, under the name that is its hash. */
+  /** Undefined for a file that is kept beside the snapshot, under the name that is its hash, and for one that is too large. */
   text?: Uint8Array;
 }
 
@@ -61,21 +59,48 @@ export function readFile(vault: string, links: string, path: string): ReadFile |
   const file = openSync(fullPath, constants.O_RDONLY | (constants.O_NONBLOCK ?? 0)); // may be a pipe by now
   try {
     const stats = fstatSync(file);
+    if (!stats.isFile()) return undefined;
     const kept = keptAs(path, stats.size);
-    if (!stats.isFile() || stats.size > MAX_BYTES || !kept) return undefined;
-    const mode = stats.mode & 0o777;
     if (kept === 'link') return linkFile(fullPath, links, path);
+    const known = { path, times: timesIn(stats), mode: stats.mode & 0o777 };
+    if (kept === 'sample') return { ...known, hash: sampleOf(file, stats.size) };
     const text = readFileSync(file);
-    return { path, times: timesIn(stats), mode, hash: hashOf(text), text };
+    return { ...known, hash: hashOf(text), text };
   } finally {
     closeSync(file);
   }
 }
 
+/** Whether a file still begins with all that it held. Of a large one only the sample is compared. */
+export function hasGrown(path: string, hash: string, former: Uint8Array | string | undefined): boolean {
+  const content = typeof former === 'string' ? readFileSync(former) : former;
+  const size = content?.length ?? Number(SAMPLE.exec(hash)?.[1] ?? Infinity);
+  const file = openSync(path, 'r');
+  try {
+    if (fstatSync(file).size < size) return false;
+    if (!content) return sampleOf(file, size) === hash;
+    const start = Buffer.alloc(size);
+    return readSync(file, start, 0, size, 0) === size && start.equals(content);
+  } finally {
+    closeSync(file);
+  }
+}
+
+const SAMPLE = /^large-(\d+)-/;
+const SAMPLE_BYTES = 64_000;
+
+/** Identifies a large file, as far as it has this size, by its beginning and its end. */
+function sampleOf(file: number, size: number): string {
+  const sample = Buffer.alloc(2 * SAMPLE_BYTES);
+  readSync(file, sample, 0, SAMPLE_BYTES, 0);
+  readSync(file, sample, SAMPLE_BYTES, SAMPLE_BYTES, size - SAMPLE_BYTES);
+  return `large-${size}-${hashOf(sample)}`;
+}
+
 /**
  * Keeps a file without reading it. A clone needs no room, but few file systems can make one (reflink). A copy lasts as well when
  * somebody writes into the very file, as `cp` and many programs for pictures do; a hard link, for which there is always room,
- * only when the file is deleted or replaced. Undefined when none can be made.
+ * only when the file is deleted or replaced. On another disk there may be none of them. Undefined while somebody writes it.
  */
 function linkFile(fullPath: string, links: string, path: string): ReadFile | undefined {
   const name = linkNameOf(statSync(fullPath));
@@ -90,7 +115,6 @@ function linkFile(fullPath: string, links: string, path: string): ReadFile | und
     if (!isKept) dropLinked(links, name); // an earlier copy is all that is left of the former content
     return undefined;
   }
-  if (!linkedFile(links, name)) return undefined;
   return { path, times: timesIn(stats), mode: stats.mode & 0o777, hash: name };
 }
 

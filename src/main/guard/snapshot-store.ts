@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path';
 import Database from 'better-sqlite3';
 
 import { flushFolderSync } from '../../platform/files';
-import { COPY, dropLinked, linkedFile, type ReadFile } from './read-files';
+import { COPY, dropLinked, hashOf, linkedFile, type ReadFile } from './read-files';
 
 /** What is known of a file since the last look. */
 export interface KnownFile extends Pick<ReadFile, 'times' | 'mode' | 'hash'> {
@@ -18,6 +18,9 @@ export interface KnownFile extends Pick<ReadFile, 'times' | 'mode' | 'hash'> {
 
 const isLink = (hash: string): boolean => hash.startsWith('file-');
 
+/** Of a longer text that has only grown, such as a conversation, the snapshot takes what is new. */
+const LONG_TEXT = 1_000_000;
+
 /** The content of all guarded files, each once, and which file has which. After a kill it is still there. */
 export function openStore(folder: string, links: string) {
   mkdirSync(links, { recursive: true, mode: 0o700 });
@@ -27,17 +30,32 @@ export function openStore(folder: string, links: string) {
   db.exec(`
     CREATE TABLE IF NOT EXISTS texts (hash TEXT PRIMARY KEY, text BLOB NOT NULL);
     CREATE TABLE IF NOT EXISTS notes (path TEXT PRIMARY KEY, hash TEXT NOT NULL, mode INTEGER NOT NULL) WITHOUT ROWID`);
-  const columns = db.prepare<[], { name: string }>('PRAGMA table_info(notes)').all();
-  if (!columns.some(({ name }) => name === 'time'))
-    db.exec('ALTER TABLE notes ADD COLUMN time REAL NOT NULL DEFAULT 0');
+  addColumn(db, 'notes', 'time REAL NOT NULL DEFAULT 0');
+  addColumn(db, 'texts', 'base TEXT'); // the hash of the text that comes before this one
+  db.exec('CREATE INDEX IF NOT EXISTS bases ON texts (base) WHERE base IS NOT NULL');
   for (const parent of [folder, dirname(folder), dirname(dirname(folder))]) flushFolderSync(parent);
 
   const rows = db.prepare<[], [string, string, number, number]>('SELECT path, hash, mode, time FROM notes');
-  const getText = db.prepare<[string], Uint8Array>('SELECT text FROM texts WHERE hash = ?').pluck();
-  const putText = db.prepare('INSERT OR IGNORE INTO texts VALUES (?, ?)');
-  const dropText = db.prepare('DELETE FROM texts WHERE hash = ?');
+  const getText = db.prepare<[string], { text: Uint8Array; base: string | null }>(
+    'SELECT text, base FROM texts WHERE hash = ?',
+  );
+  const putText = db.prepare('INSERT OR IGNORE INTO texts (hash, text, base) VALUES (?, ?, ?)');
+  const dropText = db.prepare(
+    'DELETE FROM texts WHERE hash = ? AND hash NOT IN (SELECT base FROM texts WHERE base IS NOT NULL)',
+  );
   const putFile = db.prepare('INSERT OR REPLACE INTO notes VALUES (?, ?, ?, ?)');
   const dropFile = db.prepare('DELETE FROM notes WHERE path = ?');
+
+  const readText = (hash: string): Uint8Array | undefined => {
+    const parts: Uint8Array[] = [];
+    for (let next: string | null = hash; next !== null;) {
+      const part = getText.get(next);
+      if (!part) return undefined;
+      parts.unshift(part.text);
+      next = part.base;
+    }
+    return parts.length === 1 ? parts[0] : Buffer.concat(parts);
+  };
 
   return {
     readFiles: (): Map<string, KnownFile> =>
@@ -48,11 +66,16 @@ export function openStore(folder: string, links: string) {
           .map(([path, hash, mode, time]) => [path, { hash, mode, times: [time], isUnsettled: true }]),
       ),
     /** The content, or the path of a file that holds it; undefined when somebody has written into the very file. */
-    read(hash: string): Uint8Array | string | undefined {
-      return isLink(hash) ? linkedFile(links, hash) : getText.get(hash);
+    read({ hash, added }: Pick<KnownFile, 'hash' | 'added'>): Uint8Array | string | undefined {
+      if (isLink(hash)) return linkedFile(links, hash);
+      const text = readText(hash);
+      return text && added ? Buffer.concat([text, Buffer.from(added)]) : text;
     },
-    put({ path, hash, mode, text, times }: ReadFile): void {
-      if (text) putText.run(hash, text);
+    put({ path, hash, mode, text, times }: ReadFile, earlier?: KnownFile): void {
+      const size = (text && text.length > LONG_TEXT && earlier?.times[2]) || 0;
+      const hasGrown =
+        text && size > 0 && size < text.length && hashOf(text.subarray(0, size)) === earlier?.hash;
+      if (text) putText.run(hash, hasGrown ? text.subarray(size) : text, hasGrown ? earlier?.hash : null);
       putFile.run(path, hash, mode, times[0] ?? 0);
     },
     dropText(hash: string): void {
@@ -62,7 +85,10 @@ export function openStore(folder: string, links: string) {
     dropFile: (path: string): void => void dropFile.run(path),
     /** Frees the room of what no file holds any more. Links and clones are made anew at the next look. */
     tidy(): void {
-      db.exec('DELETE FROM texts WHERE hash NOT IN (SELECT hash FROM notes)');
+      db.exec(`
+        WITH RECURSIVE held (hash) AS (
+          SELECT hash FROM notes UNION SELECT base FROM texts JOIN held USING (hash) WHERE base IS NOT NULL
+        ) DELETE FROM texts WHERE hash NOT IN held`);
       for (const name of readdirSync(links))
         if (!name.endsWith(COPY)) rmSync(join(links, name), { force: true });
     },
@@ -80,6 +106,13 @@ export function openStore(folder: string, links: string) {
     },
     close: (): void => void db.close(),
   };
+}
+
+/** A snapshot that a killed program has left may be of an earlier version. */
+function addColumn(db: Database.Database, table: string, column: string): void {
+  const columns = db.prepare<[], { name: string }>(`PRAGMA table_info(${table})`).all();
+  if (!columns.some(({ name }) => column.startsWith(`${name} `)))
+    db.exec(`ALTER TABLE ${table} ADD COLUMN ${column}`);
 }
 
 export type SnapshotStore = ReturnType<typeof openStore>;

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 
 import { makeVault, putFiles } from '../../../tests/support/make-vault';
-import { isGuarded, kindOf, listGuarded } from './guarded-files';
+import { isGuarded, listGuarded } from './guarded-files';
+import { kindOf } from './rules';
 
 const GUARDED = {
   'a.md': 'person',
@@ -10,9 +11,12 @@ const GUARDED = {
   'Old vault/.marigrove/sessions/1.jsonl': 'person',
   '.marigrove/sessions/1.jsonl': 'conversation',
   '.marigrove/backups/2026_a.md': 'backup',
-  '.marigrove/folders.json': 'own',
-  '.marigrove/canvas/.versions/1/2.md': 'own',
-  '.marigrove/skills/tea/data.db': 'skill',
+  '.marigrove/folders.json': 'record',
+  '.marigrove/canvas/.versions/1/2.md': 'record',
+  '.marigrove/skills/tea/data.db': 'person',
+  '.marigrove/images/cat.png': 'person',
+  '.marigrove/memories/deleted/1 2': 'person',
+  'A: Projects/Q: Rent.md': 'person',
 };
 const LEFT_OUT = [
   '.hidden.md',
@@ -32,7 +36,7 @@ test('lists what is guarded, and tells it of single files, too', () => {
   const skills = makeVault();
   putFiles(skills, { 'tea/SKILL.md': '' });
   const own = `${skills}/tea/SKILL.md`;
-  const expected = { ...GUARDED, [own]: 'skill' };
+  const expected = { ...GUARDED, [own]: 'person' };
   expect(Object.fromEntries(listGuarded(vault, skills).map((path) => [path, kindOf(path)]))).toEqual(
     expected,
   );

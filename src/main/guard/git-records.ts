@@ -1,0 +1,98 @@
+import { createHash } from 'node:crypto';
+import { existsSync, rmSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+
+import { tryTo } from '../../shared/values';
+import { askGit } from '../vault/files/ask-git';
+import { type Change, type Fate, kindOf, OWN_FOLDER } from './rules';
+
+/** Git is in the middle of something while one of them lies in its folder. */
+const MARKS = ['index.lock', 'rebase-merge', 'rebase-apply', 'MERGE_HEAD', 'CHERRY_PICK_HEAD', 'REVERT_HEAD'];
+
+const SESSIONS = `${OWN_FOLDER}/sessions`;
+const TAKES_BACK_STASH = /\bgit\s+stash\s+(?:pop|apply)\b(?:\s+-[\w-]+)*(?:\s+["']?(?:stash@\{)?(\d+))?/;
+const GOES_TO_COMMIT = /\bgit\s+(?:checkout|switch|rebase\s+--(?:continue|skip|abort))\b/;
+
+/**
+ * What git says about the program's records. Undefined where it has no conversations in its commits, as by default: then it
+ * is asked nothing more, and touches none of them.
+ */
+export function followGit(vault: string) {
+  const list = (...args: string[]) => askGit(vault, args).split('\0').filter(Boolean);
+  if (!tryTo(() => list('ls-files', '-z', '--', SESSIONS))?.length) return undefined;
+  const gitFolder = resolve(vault, askGit(vault, ['rev-parse', '--git-dir']).trim());
+  const commitNow = () => tryTo(() => askGit(vault, ['rev-parse', '--verify', 'HEAD']).trim());
+  let commitBefore = commitNow();
+
+  /** Which content each record has in a commit, by the name that git gives it. */
+  const recordsIn = (commit: string) =>
+    new Map(
+      (tryTo(() => list('ls-tree', '-r', '-z', commit, '--', OWN_FOLDER)) ?? []).map((line) => {
+        const [stats = '', path = ''] = line.split('\t');
+        return [path, stats.split(' ')[2]] as const;
+      }),
+    );
+  const changedSince = (commit: string) =>
+    tryTo(() =>
+      list('log', '--format=', '--name-only', '--relative', '-z', `${commit}..HEAD`, '--', OWN_FOLDER),
+    );
+  const branches = () =>
+    (tryTo(() => askGit(vault, ['for-each-ref', '--format=%(refname)', 'refs/heads'])) ?? '')
+      .trim()
+      .split('\n');
+
+  const look = () => ({
+    isBusy: MARKS.some((name) => existsSync(join(gitFolder, name))),
+    committed: recordsIn('HEAD'),
+    before: recordsIn(commitBefore ?? 'HEAD'),
+    onBranches: branches().map(recordsIn),
+    changed: new Set(changedSince(commitBefore ?? 'HEAD')),
+  });
+
+  return {
+    /** Tells what becomes of a record as far as git has changed it; undefined when the rules for all records hold. */
+    fateNow(): (change: Change) => Fate | undefined {
+      let found: ReturnType<typeof look> | undefined;
+      return ({ path, former, now }) => {
+        const { isBusy, committed, before, onBranches, changed } = (found ??= look());
+        const content = contentId(former);
+        const isOnBranch = onBranches.some((records) => records.get(path) === content);
+        const isFromOthers = changed.has(path) && before.get(path) === content;
+        if (committed.get(path) !== content && (isOnBranch || isFromOthers)) return 'in git'; // an earlier day, or a pull
+        if (isBusy && [committed, before, ...onBranches].some((records) => records.has(path))) return 'waits';
+        const isTakenBack = now && !changed.has(path) && committed.get(path) === contentId(now);
+        return isTakenBack && kindOf(path) === 'record' ? 'back' : undefined;
+      };
+    },
+
+    /** To be called when a command begins. */
+    begin: (): void => void (commitBefore = commitNow()),
+
+    /**
+     * Git refuses to write over a conversation that has gone on, and the one in which somebody asks for it always has. So they
+     * step aside before such a command, and for a stash the lists, too. They must be in the snapshot. Returns the paths.
+     */
+    stepAside(command: string): string[] {
+      const stash = TAKES_BACK_STASH.exec(command);
+      if (!stash && !GOES_TO_COMMIT.test(command)) return [];
+      const place = stash ? OWN_FOLDER : SESSIONS;
+      const isRecord = (path: string) => ['record', 'conversation'].includes(kindOf(path));
+      const changed = list('diff-files', '--name-only', '--diff-filter=M', '--relative', '-z', '--', place);
+      const records = changed.filter(isRecord);
+      askGit(vault, ['checkout-index', '-f', '-z', '--stdin'], records.map((path) => `${path}\0`).join(''));
+      const stashed = stash ? [...recordsIn(`stash@{${stash[1] ?? 0}}^3`).keys()] : [];
+      const onBranches = branches().map(recordsIn);
+      const untracked = list('ls-files', '--others', '-z', '--', place);
+      const held = untracked.filter((path) => onBranches.some((found) => found.has(path)));
+      const inTheWay = [...stashed, ...held].filter(isRecord);
+      for (const path of inTheWay) rmSync(join(vault, path), { force: true });
+      return [...records, ...inTheWay];
+    },
+  };
+}
+
+export type GitRecords = NonNullable<ReturnType<typeof followGit>>;
+
+/** As git names the content of a file. */
+const contentId = (content: Uint8Array): string =>
+  createHash('sha1').update(`blob ${content.length}\0`).update(content).digest('hex');

@@ -1,0 +1,475 @@
+import { execFileSync } from 'node:child_process';
+import {
+  appendFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+
+import { makeVault, putFiles } from '../../../tests/support/make-vault';
+import type { DesktopWindow } from '../../platform/desktop/types';
+import { writeFileAtomic } from '../../platform/files';
+import { IPC_CHANNELS } from '../../shared/ipc-channels';
+import { tryTo } from '../../shared/values';
+import { appFolders } from '../app-folders';
+import { getShellSession, takeLateNotices } from '../bash/bash-session';
+import { executeBashCommand } from '../bash/execute-bash-command';
+import { killAllCommands } from '../bash/running-command';
+import { createCanvas, readCanvas, updateCanvas } from '../canvas/canvas-service';
+import { answerRequest } from '../ipc/handle';
+import { McpClient } from '../mcp/mcp-client';
+import { normalizeServerConfig } from '../mcp/mcp-config';
+import { readFolders } from '../sessions/conversation-folders';
+import { listSessionsFromJsonl } from '../sessions/conversation-list';
+import { sessionsDirOf } from '../sessions/data-folders';
+import { deleteConversation } from '../sessions/delete-conversation';
+import { registerConversationHandlers } from '../sessions/handlers';
+import { forgetConversations, openConversation } from '../sessions/open-sessions';
+import { MarigroveSessionManager } from '../sessions/session-manager';
+import { setVaultPath } from '../vault/current-vault';
+import { prepareForGit } from '../vault/files/git-files';
+import { beginWork, startGuard } from './guard';
+import { guardCall } from './guard-work';
+
+const OWN = {
+  '.marigrove/backups/2026-01-01T00-00-00_old.md': 'Anna, before',
+  '.marigrove/folders.json': '{"folders":[]}',
+  '.marigrove/memories/store.json': '{"Anna":1}',
+  '.marigrove/canvas/plan.md': 'A plan for Anna',
+};
+const ALL = new Set(['Who is Anna?', 'And Bert?', 'Not committed']);
+
+let vault = '';
+let close: () => Promise<void>;
+let talk: MarigroveSessionManager;
+let uncommitted: MarigroveSessionManager;
+const git = (...args: string[]) => execFileSync('git', args, { cwd: vault });
+const commitAll = (text: string) => {
+  git('add', '-A');
+  git('commit', '-q', '--allow-empty', '-m', text);
+};
+const start = async (text: string) => {
+  const session = await MarigroveSessionManager.create(vault);
+  session.appendUserMessage(text);
+  return session;
+};
+
+/**
+ * A vault in git with a conversation that went on after the last commit, and another one that is not committed. The program's
+ * records are in the commits, as in vaults of earlier versions, or out of them.
+ */
+async function open(isInCommits: boolean): Promise<void> {
+  vi.stubEnv('HOME', makeVault());
+  vault = makeVault({ 'a.md': 'Anna', 'Money/list.csv': 'Anna,1', ...OWN, '.marigrove/folders.json': '{}' });
+  setVaultPath(vault);
+  if (!isInCommits) prepareForGit(vault);
+  talk = await start('Who is Anna?');
+  git('init', '-q', '-b', 'main');
+  git('config', 'user.name', 'Ada');
+  git('config', 'user.email', 'ada@example.com');
+  git('add', '-A');
+  git('commit', '-qm', 'Notes');
+  if (isInCommits) prepareForGit(vault);
+  writeFileSync(join(vault, '.marigrove/folders.json'), OWN['.marigrove/folders.json']);
+  talk.appendUserMessage('And Bert?');
+  uncommitted = await start('Not committed');
+  const stop = startGuard(vault);
+  close = async () => {
+    await killAllCommands();
+    await stop();
+  };
+}
+afterEach(() => close());
+
+registerConversationHandlers();
+const addFolder = (name: string) => answerRequest({} as DesktopWindow, IPC_CHANNELS.FOLDER_CREATE, [name]);
+
+const run = async (command: string, more: object = {}) =>
+  executeBashCommand({ command, timeout: 20, ...more });
+
+async function questions() {
+  forgetConversations();
+  const rows = await listSessionsFromJsonl(sessionsDirOf(vault));
+  const sessions = await Promise.all(rows.map(({ id }) => openConversation(id, vault)));
+  return new Set(
+    sessions.flatMap((session) => session.buildSessionContext().messages.map(({ content }) => content)),
+  );
+}
+const read = (path: string) => readFileSync(join(vault, path), 'utf8');
+const ownFiles = () => Object.fromEntries(Object.keys(OWN).map((path) => [path, read(path)]));
+
+/** What the backups hold, in the order of their names. */
+const backups = (): string[] =>
+  readdirSync(join(vault, '.marigrove/backups'), { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile() && entry.name !== '.gitignore')
+    .map(({ parentPath, name }) => readFileSync(join(parentPath, name), 'utf8'))
+    .toSorted();
+const untilStarted = () => expect.poll(() => existsSync(join(vault, 'on')), { interval: 5 }).toBe(true);
+const path = () => talk.getSessionFile().slice(vault.length + 1);
+
+describe.each([
+  ['in the commits', true],
+  ['out of git', false],
+])('with the records %s', (_where, isInCommits) => {
+  beforeEach(() => open(isInCommits));
+
+  test.each([
+    'git checkout .',
+    'git reset -q --hard',
+    'git stash -q -u',
+    'git stash -q; git stash pop -q',
+    'git clean -fdxq',
+    'grep -rl Anna . | xargs sed -i s/Anna/Marianne/',
+    "mkdir Archive; find . -name '*.md' -exec mv -t Archive {} + 2> /dev/null",
+    'find . -type f -not -path "./.git/*" -delete',
+    'git fetch -q .; git clean -fdxq; git checkout -q .',
+  ])('after %j conversations, lists, canvases and backups are what they were', async (command) => {
+    const before = statSync(talk.getSessionFile()).mtimeMs;
+    const { exitCode, stderr } = await run(command);
+    expect([exitCode, stderr]).toEqual([expect.any(Number), '']);
+    expect(await questions()).toEqual(ALL);
+    expect(ownFiles()).toEqual(OWN);
+    expect(Math.abs(statSync(talk.getSessionFile()).mtimeMs - before)).toBeLessThan(2);
+  });
+
+  test('a stash can be taken back, also after a commit', async () => {
+    for (const [stash = '', next] of [['git stash'], ['git stash -u'], ['git stash -u ', 'commit']]) {
+      writeFileSync(join(vault, 'a.md'), stash);
+      await run(stash);
+      expect(read('a.md')).toBe('Anna');
+      if (next) commitAll('In between');
+      expect(await run('git stash pop')).toMatchObject({ exitCode: 0 });
+      expect(read('a.md')).toBe(stash);
+      expect(await questions()).toEqual(ALL);
+      expect(ownFiles()).toEqual(OWN);
+    }
+  });
+
+  test('notes of an earlier day can be looked at, and the way back is free, though the conversation has gone on', async () => {
+    commitAll('Today');
+    for (const commit of ['HEAD~1', '-']) {
+      talk.appendUserMessage(`Show me ${commit}`);
+      expect(await run(`git checkout -q ${commit}`)).toMatchObject({ exitCode: 0, stderr: '' });
+      expect(await questions()).toContain(`Show me ${commit}`);
+    }
+    expect(await questions()).toEqual(new Set([...ALL, 'Show me HEAD~1', 'Show me -']));
+    expect(ownFiles()).toEqual(OWN);
+  });
+
+  test('a rebase that stops at a note can go on and be given up, though the conversation has gone on', async () => {
+    const commit = (text: string) => {
+      writeFileSync(join(vault, 'a.md'), text);
+      commitAll(text);
+    };
+    commitAll('Before');
+    for (const end of ['--abort', '--continue']) {
+      git('checkout', '-q', '-B', 'other', 'main');
+      commit(`There ${end}`);
+      git('checkout', '-q', 'main');
+      await start(`Asked before ${end}`);
+      commit(`Here ${end}`);
+      expect((await run('git rebase other')).exitCode).toBe(1);
+      talk.appendUserMessage(`Help me ${end}`);
+      writeFileSync(join(vault, 'a.md'), 'Both');
+      expect(await run(`git add a.md && GIT_EDITOR=true git rebase ${end}`)).toMatchObject({ exitCode: 0 });
+      expect(read('a.md')).toBe(end === '--abort' ? 'Here --abort' : 'Both');
+      expect([...(await questions())]).toEqual(
+        expect.arrayContaining([...ALL, `Asked before ${end}`, `Help me ${end}`]),
+      );
+    }
+  });
+
+  test('what another computer has deleted or changed comes with git, and stays', async () => {
+    const other = makeVault();
+    commitAll('More');
+    execFileSync('git', ['clone', '-q', vault, other]);
+    mkdirSync(join(other, '.marigrove'), { recursive: true });
+    prepareForGit(other);
+    const inOther = (...args: string[]) =>
+      execFileSync('git', ['-c', 'user.name=Bo', '-c', 'user.email=bo@example.com', ...args], { cwd: other });
+    inOther('rm', '-q', '--ignore-unmatch', path(), 'Money/list.csv');
+    putFiles(other, { '.marigrove/folders.json': '{"folders":[2]}' });
+    inOther('add', '-A');
+    inOther('commit', '-qm', 'Deleted');
+    await run(`git fetch -q ${other} HEAD && git merge -q FETCH_HEAD`);
+    expect(existsSync(join(vault, 'Money/list.csv'))).toBe(false);
+    expect(await questions()).toEqual(isInCommits ? new Set(['Not committed']) : ALL);
+    expect(read('.marigrove/folders.json')).toBe(isInCommits ? '{"folders":[2]}' : '{"folders":[]}');
+  });
+});
+
+describe('while a command runs, or afterwards,', () => {
+  beforeEach(() => open(false));
+
+  test('what was changed in the files of the program stays, and what was damaged is back', async () => {
+    const { stdout } = await run(`python3 -c "
+from pathlib import Path
+for path in Path('.').rglob('*'):
+  if path.is_file() and '.git/' not in str(path): path.write_text(path.read_text().replace('\\"', '_').replace('Anna', 'M'))"`);
+    expect(await questions()).toEqual(ALL);
+    expect(ownFiles()).toEqual({ ...OWN, '.marigrove/canvas/plan.md': 'A plan for M' });
+    expect(backups()).toContain('A plan for Anna');
+    expect(stdout).toMatch(
+      /^\[The former texts .*\]\n\[Put back as they were, because .*: "\.marigrove\/.*\]$/,
+    );
+  });
+
+  test('what a command names it may change and delete, also within a conversation', async () => {
+    await run('rm -r .marigrove/backups .marigrove/canvas');
+    expect(existsSync(join(vault, '.marigrove/canvas'))).toBe(false);
+    expect(backups()).toEqual(['A plan for Anna']);
+    await run('grep -rl Bert .marigrove | xargs sed -i s/Bert/Carl/');
+    expect(await questions()).toEqual(ALL);
+    await run('sed -i s/Bert/Carl/ .marigrove/sessions/*');
+    expect(await questions()).toEqual(new Set(['Who is Anna?', 'And Carl?', 'Not committed']));
+  });
+
+  test('what the program itself does meanwhile stays done', async () => {
+    const running = run('echo > on; sleep 2; git clean -fdxq');
+    await untilStarted();
+    await deleteConversation(talk.getSessionId());
+    await writeFileAtomic(join(vault, '.marigrove/folders.json'), '{"folders":[1]}');
+    const later = await start('Asked meanwhile');
+    later.appendUserMessage('And this');
+    await running;
+    expect(await questions()).toEqual(new Set(['Not committed', 'Asked meanwhile', 'And this']));
+    expect(read('.marigrove/folders.json')).toBe('{"folders":[1]}');
+  });
+
+  test('a person writes while a script holds the old text: both texts are kept, and no save makes a backup', async () => {
+    const script = `
+import time
+text = open('a.md').read()
+open('on', 'w').close()
+while True:
+  time.sleep(.05)
+  if 'ten' in open('a.md').read(): break
+open('a.md', 'w').write(text + '!')`;
+    const running = run(`python3 -c "${script}"`);
+    await untilStarted();
+    for (const text of ['Train', 'Train at', 'Train at ten'])
+      await writeFileAtomic(join(vault, 'a.md'), text);
+    await running;
+    expect(read('a.md')).toBe('Anna!');
+    expect(backups()).toEqual(['Anna, before', 'Train at ten']);
+  });
+
+  test('a conversation, a folder and a canvas that a running command has taken are there when somebody opens them', async () => {
+    await addFolder('Trips');
+    await createCanvas({ identifier: 'trip', title: 'Trip', content: 'Oslo', conversationId: 'a' });
+    forgetConversations();
+    const shorten = `f=$(grep -l Bert .mari*/sessions/*); head -n 2 "$f" > x; cat x > "$f"`;
+    const running = run(`${shorten}; rm -r .mari*/canvas .mari*/folders.json; echo > on; sleep 2`);
+    await untilStarted();
+    expect(readFileSync(talk.getSessionFile(), 'utf8')).not.toContain('Bert');
+    const { messages } = (await openConversation(talk.getSessionId(), vault)).buildSessionContext();
+    expect(messages.map(({ content }) => content)).toContain('And Bert?');
+    expect(await updateCanvas('trip', 'Oslo and Bergen')).toMatchObject({ content: 'Oslo and Bergen' });
+    await addFolder('Recipes');
+    await running;
+    expect(readFolders().map(({ name }) => name)).toEqual(['Trips', 'Recipes']);
+    expect((await readCanvas('trip'))?.content.trim()).toBe('Oslo and Bergen');
+  });
+
+  test('what a command has left running takes none of the records either', async () => {
+    await run('(sleep 0.5; rm -r .mari*; echo > on) &> /dev/null &');
+    await untilStarted();
+    await expect.poll(() => tryTo(ownFiles), { timeout: 5000 }).toEqual(OWN);
+    expect(await questions()).toEqual(ALL);
+  });
+
+  test('conversations that a person deletes stay deleted and leave no backups, also while all files are put back', async () => {
+    await deleteConversation((await start('Deleted before')).getSessionId());
+    const many = Array.from({ length: 300 }, (_, number) => [`.marigrove/backups/${number}.md`, `${number}`]);
+    putFiles(vault, Object.fromEntries(many));
+    const isThere = (name: string) => existsSync(join(vault, name));
+    const running = run('rm -r .mari*');
+    await expect.poll(() => isThere('.marigrove'), { interval: 1 }).toBe(false);
+    await expect.poll(() => isThere('.marigrove/backups/0.md'), { interval: 1 }).toBe(true);
+    await deleteConversation(talk.getSessionId());
+    await running;
+    expect((await run('ls')).stdout).not.toMatch(/former texts/);
+    expect(await questions()).toEqual(new Set(['Not committed']));
+    expect(backups().filter((text) => text.includes('Anna?'))).toEqual([]);
+  });
+
+  test('a conversation that was deleted on another computer stays deleted, and its text is in the backups', async () => {
+    await deleteConversation((await start('Deleted here')).getSessionId());
+    const logs = join(vault, '.marigrove/deletions');
+    const [log = ''] = readdirSync(logs);
+    const running = run('echo > on; sleep 1');
+    await untilStarted();
+    const line = readFileSync(join(logs, log), 'utf8');
+    writeFileSync(join(logs, 'other.jsonl'), line.replace(/\.marigrove[^"]*/, path()));
+    for (const session of [talk, uncommitted]) rmSync(session.getSessionFile());
+    expect((await running).stdout).toMatch(/former texts .*jsonl"/);
+    expect(await questions()).toEqual(new Set(['Not committed']));
+  });
+
+  test('a changed skill stays changed, and a deleted one deleted; their texts are in the backups, also those of the home folder', async () => {
+    const home = join(homedir(), '.marigrove/skills');
+    const text = '---\nname: tea\ndescription: Makes tea\n---\nFor Anna';
+    putFiles(home, { 'tea/SKILL.md': text, 'tea/queue/1.txt': 'Letter' });
+    putFiles(vault, { '.marigrove/skills/cake/SKILL.md': text });
+    await run(`sed -i s/Anna/Bert/ ~/.marigrove/skills/*/SKILL.md .mari*/skills/*/SKILL.md`);
+    expect(backups()).toEqual([text, text, 'Anna, before']);
+    await run('cd ~/.mari*/skills/tea && mkdir sent && mv queue/* sent/ && rm SKILL.md');
+    expect(readdirSync(join(home, 'tea')).toSorted()).toEqual(['queue', 'sent']);
+    expect(backups()).toEqual([text, text, 'Anna, before']); // another skill holds the new text
+  });
+});
+
+describe('of the files of a person', () => {
+  beforeEach(() => open(false));
+
+  test.each(['mv', 'cp'])(
+    'files of a person are kept like notes: a table, and a photo over which %s puts another',
+    async (put) => {
+      const photo = Buffer.alloc(300_000, 'one');
+      mkdirSync(join(vault, 'Photos'));
+      writeFileSync(join(vault, 'Photos/1.jpg'), photo);
+      writeFileSync(join(vault, 'Photos/2.jpg'), Buffer.alloc(300_000, 'two'));
+      const { stdout } = await run(`${put} Photos/2.jpg Photos/1.jpg; sed -i "s/,/;/" Money/*.csv`);
+      const [, place = ''] = /lie in "(.*)"\]$/.exec(stdout) ?? [];
+      expect(readFileSync(join(place, 'Photos/1.jpg')).equals(photo)).toBe(true);
+      expect(readFileSync(join(place, 'Money/list.csv'), 'utf8')).toBe('Anna,1');
+    },
+  );
+
+  test('the backup of a photo outlasts that another command writes into all photos at once', async () => {
+    const photo = Buffer.alloc(300_000, 'one');
+    writeFileSync(join(vault, '1.jpg'), photo);
+    const script = `
+import time
+from pathlib import Path
+open('on', 'w').close()
+while not (found := list(Path('.').rglob('*_1.jpg'))): time.sleep(.01)
+time.sleep(.5)
+for path in found: open(path, 'r+b').write(b'Other')`;
+    const running = run(`python3 -c "${script}"`);
+    await expect.poll(() => existsSync(join(vault, 'on'))).toBe(true);
+    await run('rm 1.jpg');
+    await running;
+    const backups = join(vault, '.marigrove/backups');
+    const [name = ''] = readdirSync(backups).filter((one) => one.endsWith('_1.jpg'));
+    expect(readFileSync(join(backups, name)).equals(photo)).toBe(true);
+  });
+
+  test('a photo that is only touched, or copied and deleted, needs no backup', async () => {
+    putFiles(vault, { '1.jpg': 'one'.repeat(20_000), '2.jpg': 'two'.repeat(20_000) });
+    const { stdout } = await run('mkdir Photos; cp 1.jpg Photos/; rm 1.jpg; touch -d 2020-01-01 2.jpg');
+    expect(stdout).toBe('');
+  });
+
+  test('a log that grows has lost nothing, and a database has two backups a day', async () => {
+    const [log, data] = [Buffer.alloc(400_000, 'log'), Buffer.alloc(400_000, 'data')];
+    writeFileSync(join(vault, 'train.log'), log);
+    writeFileSync(join(vault, 'rows.db'), data);
+    for (const row of '12345') {
+      await run(`echo ${row} >> train.log; printf ${row} | dd of=rows.db conv=notrunc 2> /dev/null`);
+    }
+    expect(backups().map((text) => text.slice(0, 5))).toEqual(['4atad', 'Anna,', 'datad']);
+  });
+
+  test('the notice names what was too large to be kept, unless it was only moved, copied or continued', async () => {
+    for (const name of ['1.mp4', '2.mp4', '3.mp4', 'all.log']) {
+      writeFileSync(join(vault, name), Buffer.alloc(51_000_000, name));
+    }
+    const { stdout } = await run(
+      'mkdir Films; mv 1.mp4 Films/; cp 2.mp4 Films/; rm 2.mp4; mv 3.mp4 Films/1.mp4; echo 1 >> all.log',
+    );
+    expect(stdout).toBe('[Too large to be kept, so what was in them before is lost: "1.mp4"]');
+  });
+});
+
+describe('work that nobody sees end', () => {
+  beforeEach(() => open(false));
+
+  test('what a local MCP server writes over is kept, and its answer tells where', async () => {
+    const server = fileURLToPath(new URL('../../../tests/support/mcp-server.mjs', import.meta.url));
+    const config = { name: 'files', command: process.execPath, args: [server, 'stdio', 'writing'] };
+    const client = new McpClient(normalizeServerConfig(config));
+    await client.connect();
+    const write = async (path: string) =>
+      (await client.callTool('write', { path: join(vault, path), content: 'New' })).content;
+    const [, place = ''] = /^Written\.\n\n\[.* lie in "(.*)"\]$/.exec(await write('a.md')) ?? [];
+    expect(readFileSync(place, 'utf8')).toBe('Anna');
+    await client.disconnect();
+  });
+
+  test('what a server writes over after its call has timed out is kept, until the vault is closed', async () => {
+    const timeout = () => Promise.reject(new Error('Timed out'));
+    await expect(guardCall('', timeout)).rejects.toThrow('Timed out');
+    writeFileSync(join(vault, 'a.md'), 'Late');
+    await run('mkdir Next');
+    const names = readdirSync(join(vault, '.marigrove/backups')).filter((name) => name.endsWith('_a.md'));
+    expect(names.map((name) => read(`.marigrove/backups/${name}`))).toEqual(['Anna']);
+    await close();
+    expect(readdirSync(join(appFolders().data, 'note-snapshots'))).toEqual([]); // or the next start would look for losses
+  });
+
+  // Retried because a busy machine may end the command too late for its result.
+  test('a stopped command tells where the texts lie that it had taken', { retry: 3 }, async () => {
+    const stop = new AbortController();
+    const running = run('rm a.md; sleep 60', { signal: stop.signal, session: getShellSession(vault, vault) });
+    await expect.poll(() => existsSync(join(vault, 'a.md'))).toBe(false);
+    stop.abort();
+    expect((await running).stdout).toMatch(/former texts .*_a\.md"/);
+  });
+
+  test('the next question tells where the texts lie that a stopped sub-agent had taken', async () => {
+    const stop = new AbortController();
+    const session = getShellSession(vault, vault).fork();
+    const running = run('rm a.md; sleep 60', { signal: stop.signal, session });
+    await expect.poll(() => existsSync(join(vault, 'a.md'))).toBe(false);
+    stop.abort();
+    expect((await running).stdout).toMatch(/\.marigrove\/backups/); // a restart may come before that question
+    expect(await takeLateNotices(vault)).toMatch(/former texts .*_a\.md"/);
+    expect(await takeLateNotices(vault)).toBe('');
+  });
+
+  test('what a command deletes while the folder of the vault is renamed is kept at its new place', async () => {
+    const running = run('echo > on; sleep 1; rm -r a.md .marigrove');
+    await expect.poll(() => existsSync(join(vault, 'on'))).toBe(true);
+    const moved = join(makeVault(), 'moved');
+    renameSync(vault, moved);
+    await running;
+    await close();
+    vault = moved;
+    setVaultPath(vault);
+    const stop = startGuard(vault);
+    close = stop;
+    const texts = () =>
+      readdirSync(join(vault, '.marigrove/backups'), { recursive: true, withFileTypes: true })
+        .filter((entry) => entry.isFile())
+        .map(({ parentPath, name }) => readFileSync(join(parentPath, name), 'utf8'));
+    await expect.poll(() => (existsSync(join(vault, '.marigrove/backups')) ? texts() : [])).toContain('Anna');
+  });
+
+  test('after a kill the next start puts back what was taken, and keeps what was changed since', async () => {
+    await beginWork();
+    await close(); // with a command that has not ended, like a kill
+    const lines = read(talk.getSessionFile().slice(vault.length + 1));
+    git('stash', '-u');
+    writeFileSync(join(vault, '.marigrove/folders.json'), '{_folders_:[]}');
+    appendFileSync(talk.getSessionFile(), '{"type":"custom","id":"other"}\n');
+    utimesSync(talk.getSessionFile(), new Date(), new Date());
+    close = startGuard(vault);
+    await expect.poll(questions).toEqual(ALL);
+    expect(read(talk.getSessionFile().slice(vault.length + 1))).toBe(
+      `${lines}{"type":"custom","id":"other"}\n`,
+    );
+    expect(read('.marigrove/folders.json')).toBe(OWN['.marigrove/folders.json']);
+  });
+});

@@ -1,0 +1,406 @@
+import { existsSync, rmSync, statfsSync, statSync } from 'node:fs';
+import { dirname } from 'node:path';
+import { workerData } from 'node:worker_threads';
+
+import {
+  fileIdentity,
+  flushFolderSync,
+  isSettled,
+  type OwnChange,
+  writeFileAtomicSync,
+} from '../../platform/files';
+import { answerRequests, isDatabaseDamage } from '../../platform/threads';
+import { FAILURES, errorOf } from '../../shared/failures';
+import { createTaskQueue } from '../../shared/task-queue';
+import { codeOf, messageOf, tryTo } from '../../shared/values';
+import { mayBeEmpty, mustBeFilled, requireVaultFolder } from '../vault/files/vault-folder';
+import { backUpLost, type Backup } from './back-up-lost';
+import { readDeletions } from './deletions';
+import { followGit, type GitRecords } from './git-records';
+import { fullPathOf, isGuarded, keptAs, listGuarded, listOwn } from './guarded-files';
+import { joinConversation } from './join-conversation';
+import { copyRoom, hashOf, type ReadFile, readFile, TIMES } from './read-files';
+import { readAllTimes, readInBatches, startHelpers, stopHelpers } from './read-with-helpers';
+import { kindOf } from './rules';
+import { type Outcome, settle } from './settle';
+import { type KnownFile, openStore, type SnapshotStore } from './snapshot-store';
+
+/** Worker thread that keeps the snapshot of one vault: what all guarded files hold, each content once, and which file has which. */
+export interface SnapshotPlace {
+  vault: string;
+  /** The skills that follow a person from vault to vault. */
+  skills: string;
+  folder: string;
+  /** A file that is there while a command runs. After a kill or a power cut it tells that texts may have been lost. */
+  mark: string;
+  /** Tells the vault's folder from others, also after it was renamed; it is written into the mark. */
+  vaultId: string;
+}
+
+/** What a command has done to the files, as far as somebody has to know of it. */
+export interface Losses {
+  backups: Backup[];
+  /** Files of the program that are as they were before. */
+  putBack: string[];
+  /** Files whose former content was too large to be kept. */
+  lost: string[];
+}
+
+/** A change of the program's own, as far as another thread can know it. */
+export type ToldChange = Omit<OwnChange, 'path'>;
+
+/** The changes since the last look, before it is decided what becomes of them. */
+interface Findings {
+  /** The times and the size of each. */
+  changed: Map<string, readonly number[]>;
+  gone: string[];
+}
+
+/** Idle threads only hold memory. */
+const IDLE_TIMEOUT_MS = 60_000;
+/** Of pictures and other large files. On a disk that is nearly full it is less. */
+const MAX_COPIES_KB = 500_000;
+
+const { vault, skills, folder, mark, vaultId } = workerData as SnapshotPlace;
+const links = `${folder}/files`;
+mustBeFilled(vault);
+let isCommandRunning = existsSync(mark);
+/** Files of the program that could not be put back yet. */
+let waiting = new Set<string>();
+/** Files of the program that were in the way of git. */
+let aside = new Set<string>();
+/** Of the vault's folder. */
+let identity: string | undefined;
+let store: SnapshotStore | undefined;
+let git: GitRecords | undefined;
+let files = new Map<string, KnownFile>();
+let findings: Findings | undefined;
+
+const enqueue = createTaskQueue();
+
+const tasks = {
+  /**
+   * First half of an update: finds what has changed, everywhere or only in the files of the program whose path holds `part`. The
+   * other half is another request, so that what the program itself has written until now is told in between, and not taken for
+   * the work of a command.
+   */
+  look: (part?: string) =>
+    enqueue(async (): Promise<void> => {
+      // A command may empty the very folder; otherwise an empty one is the mount point of a disk that is away.
+      if (identity && fileIdentity(vault) === identity) mayBeEmpty(vault);
+      requireVaultFolder(vault); // otherwise every file would count as deleted
+      identity = fileIdentity(vault);
+      store ??= await withRoom(openSnapshot, () => listGuarded(vault, skills), folder);
+      const isAsked = (path: string) =>
+        part === undefined || (kindOf(path) !== 'person' && path.includes(part));
+      const paths = part === undefined ? listGuarded(vault, skills) : listOwn(vault).filter(isAsked);
+      clearTimeout(idleTimer);
+      startHelpers(paths.length);
+      const changed = await findChanged(paths);
+      const present = new Set(paths);
+      for (const [path, [, , , inode]] of changed) {
+        if (inode !== 0) continue;
+        changed.delete(path); // deleted since it was listed
+        present.delete(path);
+      }
+      findings = { changed, gone: [...files.keys()].filter((path) => isAsked(path) && !present.has(path)) };
+    }),
+
+  /**
+   * Brings the snapshot up to date. If a command was running, the rules decide what becomes of the files that it has taken.
+   * `named` is what the commands name in `.marigrove`, and `next` a command that begins now. Has to be repeated when it is not
+   * done, because somebody is writing the same files.
+   */
+  update: (named: readonly string[], isAnyRunning: boolean, next?: string) =>
+    enqueue(async (): Promise<Losses & { isDone: boolean }> => {
+      const found = findings ?? { changed: new Map(), gone: [] };
+      findings = undefined;
+      const taken = () => [...found.changed.keys()];
+      const result = await withRoom(() => takeIn(requireStore(), found, named, isAnyRunning), taken, folder);
+      const isMarked = isAnyRunning || waiting.size > 0;
+      if (isMarked !== existsSync(mark)) markRunning(isMarked);
+      isCommandRunning = isAnyRunning;
+      if (next !== undefined) letGitBegin(next);
+      idleTimer = setTimeout(rest, IDLE_TIMEOUT_MS).unref();
+      return result;
+    }),
+
+  /** Takes in what the program itself has changed. Returns the backup of what a command had taken from the file before that. */
+  takeOwn: (path: string, change: ToldChange) =>
+    enqueue(async (): Promise<Backup[]> => {
+      const isFollowed = isCommandRunning || waiting.size > 0 || findings !== undefined;
+      return store && isFollowed ? takeOwnChange(store, path, change) : [];
+    }),
+
+  /** Deletes the snapshot, unless it holds texts that are still to be backed up. */
+  close: () =>
+    enqueue(() => {
+      try {
+        store?.close();
+        if (!existsSync(mark)) rmSync(folder, { recursive: true, force: true });
+      } finally {
+        process.exit(); // the caller waits for it
+      }
+    }),
+};
+
+export type SnapshotTasks = typeof tasks;
+
+function requireStore(): SnapshotStore {
+  if (!store) throw new Error('The snapshot is not open');
+  return store;
+}
+
+function markRunning(isRunning: boolean): void {
+  if (isRunning) writeFileAtomicSync(mark, vaultId, { mode: 0o600 });
+  else rmSync(mark, { force: true });
+  flushFolderSync(folder);
+}
+
+function letGitBegin(command: string): void {
+  git?.begin();
+  aside = new Set(tryTo(() => git?.stepAside(command))); // where that fails, git says why it does not run
+}
+
+function openSnapshot(): SnapshotStore {
+  git = followGit(vault);
+  try {
+    return open();
+  } catch (error) {
+    if (!isDatabaseDamage(error)) throw error;
+    rmSync(folder, { recursive: true, force: true });
+    isCommandRunning = false;
+    return open();
+  }
+}
+
+function open(): SnapshotStore {
+  const opened = openStore(folder, links);
+  const { bavail, bsize } = statfsSync(folder);
+  Atomics.store(copyRoom, 0, Math.min(MAX_COPIES_KB, (bavail * bsize) / 1000 / 20));
+  files = opened.readFiles();
+  return opened;
+}
+
+const isFull = (error: unknown): boolean => /ENOSPC|SQLITE_FULL/.test(`${codeOf(error)} ${messageOf(error)}`);
+
+/** Says of a full disk which one it is, and how much room these files need on it. */
+async function withRoom<Result>(
+  work: () => Result | Promise<Result>,
+  paths: () => readonly string[],
+  place: string,
+): Promise<Result> {
+  try {
+    return await work();
+  } catch (error) {
+    if (!isFull(error)) throw error;
+    const sizes = paths().map((path) => tryTo(() => statSync(fullPathOf(vault, path)).size) ?? 0);
+    const { bavail, bsize } = statfsSync(firstExisting(place));
+    throw errorOf(FAILURES.diskFull, {
+      folder: place,
+      needed: String(Math.ceil(sizes.reduce((sum, size) => sum + size, 0) / 1e6)),
+      free: String(Math.floor((bavail * bsize) / 1e6)),
+    });
+  }
+}
+
+/** On a full disk not even the folder could be made. */
+const firstExisting = (path: string): string => (existsSync(path) ? path : firstExisting(dirname(path)));
+
+/** Takes the changes into the snapshot, after the files of the program have got back what the rules say. */
+async function takeIn(
+  snapshot: SnapshotStore,
+  { changed, gone }: Findings,
+  named: readonly string[],
+  isNextRunning: boolean,
+): Promise<Losses & { isDone: boolean }> {
+  const all = [...changed.keys(), ...gone];
+  const outcomes = settleOwn(snapshot, all, changed, named);
+  const outcomeOf = (path: string): Partial<Outcome> => outcomes.get(path) ?? {};
+  const stillWaiting = [...outcomes].filter(([, outcome]) => !outcome || outcome.fate === 'waits');
+  const nextWaiting = new Set(stillWaiting.map(([path]) => path));
+  const current = new Map(files);
+  const backups: Backup[] = [];
+  const lost: string[] = [];
+
+  await snapshot.change(async () => {
+    for (const path of all) {
+      const known = files.get(path);
+      const { written, state } = outcomeOf(path);
+      if (known && nextWaiting.has(path)) current.set(path, { ...known, isUnsettled: true });
+      else if (known && written !== undefined)
+        current.set(path, remember(snapshot, path, known, written, state));
+      else current.delete(path);
+    }
+    const unread = [...changed.keys()].filter((path) => !current.has(path));
+    for await (const batch of readInBatches(vault, links, unread)) {
+      for (const file of batch) {
+        const known = files.get(file.path);
+        if (known?.hash !== file.hash || known.mode !== file.mode) snapshot.put(file, known);
+        current.set(file.path, toKnown(file));
+      }
+    }
+    const needsBackup = (path: string) =>
+      kindOf(path) !== 'backup' && (outcomeOf(path).fate ?? (isCommandRunning ? 'stays' : '')) === 'stays';
+    const found = await backUpLost(
+      { vault, snapshot, files, current, changed, isNextRunning },
+      all.filter(needsBackup),
+    );
+    backups.push(...found.backups);
+    lost.push(...found.lost);
+    const held = new Set([...current.values()].map(({ hash }) => hash));
+    for (const path of all) {
+      const { hash } = files.get(path) ?? {};
+      if (hash && !held.has(hash)) snapshot.dropText(hash);
+      if (files.has(path) && !current.has(path)) snapshot.dropFile(path);
+    }
+  });
+  files = current;
+  waiting = new Set([
+    ...[...waiting].filter((path) => files.has(path) && !outcomes.has(path)),
+    ...nextWaiting,
+  ]);
+  const putBack = all.filter((path) => outcomeOf(path).written !== undefined && !aside.has(path));
+  return { backups, lost, putBack, isDone: [...outcomes.values()].every(Boolean) };
+}
+
+/** Decides what becomes of the files of the program. Undefined for one that somebody is writing right now. */
+function settleOwn(
+  snapshot: SnapshotStore,
+  paths: readonly string[],
+  changed: ReadonlyMap<string, unknown>,
+  named: readonly string[],
+): Map<string, Outcome | undefined> {
+  const outcomes = new Map<string, Outcome | undefined>();
+  let deletions: ReadonlySet<unknown> | undefined;
+  const around = {
+    named,
+    isDeletedElsewhere: (path: string) => (deletions ??= readDeletions(vault)).has(path),
+    hasSteppedAside: (path: string) => aside.has(path),
+    fateInGit: git?.fateNow(),
+  };
+  for (const path of paths) {
+    const known = files.get(path);
+    if (!known || kindOf(path) === 'person' || !(isCommandRunning || waiting.has(path))) continue;
+    const content = snapshot.read(known);
+    if (content === undefined) continue;
+    const { mode, times } = known;
+    const fullPath = fullPathOf(vault, path);
+    const taken = { path, fullPath, mode, writtenAt: times[0] ?? 0, content, wasFound: changed.has(path) };
+    try {
+      outcomes.set(path, settle(taken, around));
+    } catch (error) {
+      if (isFull(error)) throw error;
+      outcomes.set(path, undefined);
+    }
+  }
+  return outcomes;
+}
+
+function remember(
+  snapshot: SnapshotStore,
+  path: string,
+  known: KnownFile,
+  written: Uint8Array | string,
+  state?: string,
+): KnownFile {
+  if (typeof written === 'string') return { ...known, isUnsettled: true, state };
+  const times = [known.times[0] ?? 0, 0, written.length, 0];
+  const file = { path, mode: known.mode, hash: hashOf(written), text: written, times };
+  snapshot.put(file, known);
+  return { ...toKnown(file), isUnsettled: true, state };
+}
+
+function toKnown({ hash, mode, times }: ReadFile): KnownFile {
+  return { hash, mode, times, isUnsettled: !times.slice(0, 2).every(isSettled) };
+}
+
+async function takeOwnChange(
+  snapshot: SnapshotStore,
+  path: string,
+  { before, after, text, added }: ToldChange,
+): Promise<Backup[]> {
+  const known = files.get(path);
+  const isTaken = known && before !== undefined && !isInState(known, before);
+  if ((after ?? text ?? added) === undefined) {
+    if (isTaken) return []; // a damaged file that was set aside
+    for (const one of files.keys()) {
+      if (one !== path && !one.startsWith(`${path}/`)) continue;
+      // The last update may have put it back a moment after it was deleted.
+      if (kindOf(one) === 'conversation') rmSync(fullPathOf(vault, one), { force: true });
+      files.delete(one);
+      snapshot.dropFile(one);
+    }
+    return [];
+  }
+  if (!isGuarded(path)) return [];
+  if (known && added !== undefined) {
+    files.set(path, { ...known, added: (known.added ?? '') + added, state: after, isUnsettled: true });
+    return [];
+  }
+  const file = ownFileOf(snapshot, path, known, text);
+  if (!file) return [];
+  const isLost = isTaken && known.hash !== file.hash && kindOf(path) !== 'conversation';
+  const changed = new Map([[path, []]]);
+  const place = { vault, snapshot, files, current: files, changed, isNextRunning: true };
+  const { backups } = isLost ? await backUpLost(place, [path]) : { backups: [] };
+  snapshot.put(file, known);
+  files.set(path, { ...toKnown(file), isUnsettled: true, state: after });
+  return backups;
+}
+
+/** What the program has written, also when a command has written over it a moment later. */
+function ownFileOf(
+  snapshot: SnapshotStore,
+  path: string,
+  known: KnownFile | undefined,
+  text: string | Uint8Array | undefined,
+): ReadFile | undefined {
+  const content = text === undefined ? undefined : Buffer.from(text);
+  if (!content || keptAs(path, content.length) !== 'text') return tryTo(() => readFile(vault, links, path));
+  const earlier = known && kindOf(path) === 'conversation' ? snapshot.read(known) : undefined;
+  const joined = earlier && joinConversation(earlier.toString(), content.toString());
+  const whole = joined === undefined ? content : Buffer.from(joined);
+  const times = [Date.now(), 0, whole.length, 0];
+  return { path, mode: known?.mode ?? 0o600, hash: hashOf(whole), text: whole, times };
+}
+
+/** Whether nobody has written the file since the snapshot knows it, by its `fileState`. */
+function isInState({ state, times }: KnownFile, asked: string): boolean {
+  if (state !== undefined) return state === asked;
+  const [inode, size, nanoseconds] = asked.split(':').map(Number);
+  const [modifiedAt = 0, , knownSize, knownInode] = times;
+  return inode === knownInode && size === knownSize && Math.abs((nanoseconds ?? 0) / 1e6 - modifiedAt) < 0.01;
+}
+
+let idleTimer: NodeJS.Timeout | undefined;
+
+/** Also lets go of deleted files, which would take their room as long as they are linked. */
+function rest(): void {
+  stopHelpers();
+  if (isCommandRunning || waiting.size > 0 || findings) return;
+  store?.tidy();
+  for (const [path, known] of files) {
+    const isLinked = keptAs(path, known.times[2] ?? 0) === 'link';
+    if (isLinked && !store?.read(known)) files.set(path, { ...known, isUnsettled: true });
+  }
+}
+
+/** Returns the times of the changed files. */
+async function findChanged(paths: readonly string[]): Promise<Map<string, readonly number[]>> {
+  if (files.size === 0) return new Map(paths.map((path) => [path, []]));
+  const times = await readAllTimes(vault, paths);
+  const changed = new Map<string, readonly number[]>();
+  for (const [index, path] of paths.entries()) {
+    const known = files.get(path);
+    const start = index * TIMES;
+    let hasChanged = !known || known.isUnsettled === true;
+    for (let number = 0; number < TIMES && !hasChanged; number++) {
+      hasChanged = known?.times[number] !== times[start + number];
+    }
+    if (hasChanged) changed.set(path, Array.from(times.subarray(start, start + TIMES)));
+  }
+  return changed;
+}
+
+answerRequests(tasks);
