@@ -208,6 +208,21 @@ test.each([
     '<h3>Dogs</h3><div hidden>Yes</div><h3>Cats</h3><div hidden>No</div>',
     '### Dogs Yes ### Cats No',
   ],
+  [
+    'questions that are no headings',
+    '<div><b>Dogs?</b></div><div hidden>Yes</div><div><b>Cats?</b></div><div hidden>No</div>',
+    '**Dogs?** Yes **Cats?** No',
+  ],
+  [
+    'a button below several rows',
+    '<div>Line 1</div><div hidden>Line 2</div><div hidden>Line 3</div><button>Show all</button>',
+    'Line 1 Line 2 Line 3',
+  ],
+  [
+    'a script that inserts slow parts',
+    '<!--$?--><template id="B:0"></template><p>Wait</p><!--/$--><p>End</p><div hidden id="S:0"><p>9 to 18</p></div>',
+    '9 to 18 End',
+  ],
   ['details', '<details><summary>Dogs?</summary>Yes</details>', 'Dogs? Yes'],
   [
     'a button that shows more',

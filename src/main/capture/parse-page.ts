@@ -42,6 +42,7 @@ export function parsePage(html: string, url: string): Page {
   const { document } = parseHTML(isWhole ? text : `<html><body>${content}</body></html>`);
   document.title ||= document.querySelector('title:not(svg *)')?.textContent ?? ''; // the page may have no <head>
   for (const script of document.querySelectorAll('body script')) document.head.append(script); // may name the author
+  insertLateParts(document);
   removeHiddenParts(document);
   for (const style of document.querySelectorAll('style')) style.remove();
   showSigns(document.body);
@@ -71,6 +72,16 @@ export function parsePage(html: string, url: string): Page {
   separateWords(document.body);
   limitDepth(document.body);
   return document;
+}
+
+/** Some servers send the slow parts of a page last, hidden. A script puts "S:1" in the place of "B:1" and of what stands there until then. */
+function insertLateParts(page: Page): void {
+  for (const part of page.querySelectorAll('[hidden][id^="S:"]')) {
+    part.removeAttribute('hidden');
+    const place = page.getElementById(part.id.replace('S', 'B'));
+    while (place?.nextSibling && place.nextSibling.textContent !== '/$') place.nextSibling.remove();
+    place?.replaceWith(part);
+  }
 }
 
 /** Whether scripts have yet to fill the page: it says so, or the box for its content is empty. */
