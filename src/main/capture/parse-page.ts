@@ -74,7 +74,10 @@ export function parsePage(html: string, url: string): Page {
   return document;
 }
 
-/** Some servers send the slow parts of a page last, hidden. A script puts "S:1" in the place of "B:1" and of what stands there until then. */
+/**
+ * Some servers send the slow parts of a page last, and hidden. A script puts "S:1" in the place of "B:1" and of what stands
+ * there until then.
+ */
 function insertLateParts(page: Page): void {
   for (const part of page.querySelectorAll('[hidden][id^="S:"]')) {
     part.removeAttribute('hidden');
