@@ -15,8 +15,13 @@ await prepare();
 
 const program = spawn(process.execPath, [join(root, 'dist/main/index.js'), ...process.argv.slice(2)], {
   stdio: [phrase && phrase !== '-' ? 'pipe' : 'inherit', 'inherit', 'inherit'],
-  // Each file on a lost network drive blocks one of Node's threads for files, of which there are only four by default.
-  env: { UV_THREADPOOL_SIZE: '16', ...process.env },
+  env: {
+    // Each file on a lost network drive blocks one of Node's threads for files, of which there are only four by default.
+    UV_THREADPOOL_SIZE: '16',
+    // On Linux, each thread would otherwise keep memory of its own that nobody needs any more: 15 to 50 MB together.
+    MALLOC_ARENA_MAX: '2',
+    ...process.env,
+  },
 });
 program.stdin?.end(phrase);
 // Forwards signals to the program, whose cleanup takes a moment: this command must not exit before it.

@@ -10,8 +10,10 @@ export function dayOf(time: Date): string {
   return parts.map((part) => String(part).padStart(2, '0')).join('-');
 }
 
+const WEEKDAYS = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'];
+
 /** The weekday in English, for a model: from it "next Tuesday" can be worked out. */
-export const weekdayOf = (time: Date): string => time.toLocaleDateString('en', { weekday: 'long' });
+export const weekdayOf = (time: Date): string => WEEKDAYS[time.getDay()] ?? '';
 
 /** Like "Europe/Berlin": calendars and web pages name times of other places. */
 export const timeZone = (): string => Intl.DateTimeFormat().resolvedOptions().timeZone;
