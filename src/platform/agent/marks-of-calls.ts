@@ -2,8 +2,13 @@
  * The marks of written calls, as `squeeze` leaves them. "A tool called Obsidian" and "few tool calls" have none. Between the
  * halves may stand what is left of a line end and a line number.
  */
-const MARK =
-  /(?:tool[nrt:>]*|function[nrt:>]*)call(?!ed)s?(?::|[a-z]{0,12}>)|(?:python[nrt:>]*tag|invoke[nrt:>]*name)>/;
+const MARK = new RegExp(
+  [
+    '(?:tool|function)[nrt:>]*call(?!ed)s?(?:section|argument)?(?:begin|end)?(?:"?:?<|[:>}])',
+    '(?:python[nrt:>]*tag|invoke[nrt:>]*name|<function(?=>[a-z]{1,30}>))>',
+    'channel>+commentaryto>',
+  ].join('|'),
+);
 
 /**
  * Whether a text holds a mark of written calls, in any spelling from which an answer may make a real one: with entities, escapes,
@@ -21,24 +26,25 @@ export function holdsMark(text: string, toolNames: readonly string[]): boolean {
 
 const lettersOf = (text: string): string => text.toLowerCase().replace(/\P{L}/gu, '');
 
-/** Leaves the letters, "<" and ">" for whatever encloses or divides, colons and quotes. */
+/**
+ * Leaves the letters, colons, quotes, and "<" and ">" for whatever encloses or divides. Parentheses stay what they are: no call
+ * is written with them, but many an example in a text is. So does "}", behind which a report names the next call.
+ */
 const squeeze = (text: string): string =>
   text
     .normalize('NFKD')
     .toLowerCase()
     .replace(/[\u0370-\u052f]/g, (letter) => LATIN.get(letter) ?? letter)
-    .replace(/[()]/g, '')
-    .replace(/[\p{Ps}\p{Pi}]/gu, '<')
-    .replace(/[=|\p{Pe}\p{Pf}]/gu, '>')
-    .replace(/[^\p{L}<>:"]/gu, '');
+    .replace(/[\p{Ps}\p{Pi}]/gu, (sign) => (sign === '(' ? sign : '<'))
+    .replace(/[=|\p{Pe}\p{Pf}]/gu, (sign) => (/[)}]/.test(sign) ? sign : '>'))
+    .replace(/[^\p{L}<>()}:"]/gu, '');
 
 /** The Greek and Cyrillic letters that look like Latin ones, each before its twin. */
 const LATIN = new Map(
   Array.from('аaсcԁdеeһhіiӏlоoрpѕsуyхxαaοoνv'.matchAll(/(.)(.)/gu), ([, from = '', to = '']) => [from, to]),
 );
 
-const ESCAPE =
-  /&#x([\da-f]{1,6});?|\\+u\{?([\da-f]{4,6})|(?:%|\\+x)([\da-f]{2})|&#(\d{1,7});?|&[a-z]{2,30};/gi;
+const ESCAPE = /&#x([\da-f]{1,6});?|\\u\{?([\da-f]{4,6})|(?:%|\\x)([\da-f]{2})|&#(\d{1,7});?|&[a-z]{2,30};/gi;
 
 /** Of the entities with a name only that they stand for a sign is of interest. */
 const decode = (text: string): string =>

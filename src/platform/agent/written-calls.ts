@@ -18,18 +18,25 @@ export interface WrittenCalls {
 }
 
 /**
- * The marks that the model families put around their calls, e.g. "<tool_call>", "[TOOL_CALLS]", "<|python_tag|>" or
- * "<function=". Servers without a parser for the model pass them on as text.
+ * The marks that the model families put before their calls, e.g. "<tool_call>", "[TOOL_CALLS]" or "<|python_tag|>". Servers
+ * without a parser for the model pass them on as text. `holdsMark` has to know each of them.
  */
-const MARK = [
+const BEGINNING = [
   String.raw`<\/?(?:[a-z]+:)?(?:tool_calls?|function_calls)>`,
-  String.raw`\[\/?(?:TOOL_CALLS|ARGS)\]`,
-  String.raw`\[CALL_ID\]\w+`,
-  String.raw`<\|\/?(?:python_tag|tool_calls?\w*|eom_id|eot_id)\|>`,
-  String.raw`<｜tool▁[^｜]{1,20}｜>`,
-  String.raw`<\|channel\|>commentary to=|(?:<\|constrain\|>\s*json)?<\|message\|>|<\|call\|>`,
+  String.raw`\[\/?TOOL_CALLS\]`,
+  String.raw`<\|\/?(?:python_tag|tool_calls?(?:_section|_argument)?(?:_begin|_end)?)\|>`,
+  String.raw`<｜tool▁calls?▁(?:begin|end)｜>`,
+  String.raw`<\|channel\|>commentary to=`,
 ].join('|');
-const OPENING = new RegExp(`(?:${MARK})|<function=|<invoke name=`, 'g');
+const OPENING = new RegExp(`(?:${BEGINNING})|<function=|<invoke name=`, 'g');
+/** Those and what else may stand between the parts of a call, and behind it. */
+const MARK = [
+  BEGINNING,
+  String.raw`\[\/?ARGS\]|\[CALL_ID\]\w+`,
+  String.raw`<\|(?:eom_id|eot_id|call)\|>`,
+  String.raw`<｜tool▁sep｜>`,
+  String.raw`(?:<\|constrain\|>\s*json)?<\|message\|>`,
+].join('|');
 /** What a mark may begin with, while its rest is still to come. */
 const BEGUN_MARK =
   /(?:<[^\s<>]{0,40}|\[[A-Z_]{0,11}|<invoke [name]{0,4}|<\|channel\|>[a-z]{0,10}(?: [to]{0,2})?)$/;

@@ -1,4 +1,4 @@
-import { mkdtempSync, renameSync } from 'node:fs';
+import { mkdtempSync, readFileSync, renameSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -19,6 +19,9 @@ import {
   saveModels,
   saveProviders,
   setAutoCompactTokenThreshold,
+  setConfig,
+  setImageGenConfig,
+  setSearchConfig,
   setSubagentEnabled,
 } from '../../settings/config-store';
 import { getVaultPath, rememberVaultPath, setVaultPath } from '../../vault/current-vault';
@@ -59,6 +62,40 @@ const textOf = (content: unknown) =>
   Array.isArray(content)
     ? content.map((block: unknown) => (isRecord(block) ? (block.text ?? block.name) : '')).join(' | ')
     : String(content);
+
+test.each(['en', 'zh'] as const)(
+  'with all services and a report of a sub-agent, a model may still write its calls as text (%s)',
+  async (language) => {
+    const { model, session, say } = await openConversation();
+    setConfig('language', language);
+    setSubagentEnabled(true);
+    const service = { id: 'openrouter-image', name: 'Mine', baseURL: '', apiKey: 'key' };
+    const images = {
+      ...service,
+      providerId: '',
+      defaultModel: '',
+      providerType: 'openai-compatible' as const,
+      active: true,
+    };
+    setImageGenConfig({ providers: [images], defaultProviderId: service.id, outputSubdir: 'images' });
+    const search = { ...service, providerType: 'custom' as const, enabled: true, isDefault: true };
+    setSearchConfig({ providers: [search], defaultProviderId: service.id });
+    onTestFinished(() => {
+      setImageGenConfig({ providers: [], defaultProviderId: '', outputSubdir: '' });
+      setSearchConfig({ providers: [], defaultProviderId: '' });
+    });
+    model.replyTo(/通用任务代理/, 'Green tea.');
+    const written = { name: 'write_file', arguments: { path: 'Tea.md', content: 'Green' } };
+    model.reply(
+      { toolCalls: [{ name: 'spawn_subagent', args: { description: 'Choose', prompt: 'Choose a tea' } }] },
+      `<tool_call>${JSON.stringify(written)}</tool_call>`,
+      'Done.',
+    );
+    await say('Make a note about a tea');
+    expect(model.requests[0]?.tools).toEqual(expect.arrayContaining(['web_search', 'generate_image']));
+    expect(readFileSync(join(session.getVaultPath(), 'Tea.md'), 'utf8')).toBe('Green');
+  },
+);
 
 test.each(['silence', 'only keep-alives'] as const)(
   'an endpoint that sends %s runs into the timeout',
