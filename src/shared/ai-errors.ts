@@ -12,16 +12,17 @@ export interface AIErrorText {
 }
 
 const NO_HINT = { en: '', zh: '' };
+export const NO_PROXY: Sentence = {
+  en: 'A proxy set in the system is not used.',
+  zh: '系统中设置的代理不会被使用。',
+};
 
 /** The kinds of errors of model calls, with their words. Records keep them in one language; a window says them in its own. */
 export const AI_ERRORS = {
   network: {
     category: 'network',
     message: { en: 'The network connection failed', zh: '网络连接失败' },
-    hint: {
-      en: 'Check the network. A proxy set in the system is not used.',
-      zh: '请检查网络连接。系统中设置的代理不会被使用。',
-    },
+    hint: { en: `Check the network. ${NO_PROXY.en}`, zh: `请检查网络连接。${NO_PROXY.zh}` },
   },
   auth: {
     category: 'auth',

@@ -118,6 +118,13 @@ function sayFailure(
   return (sentence && sayCode?.(message)) ?? sentence ?? withoutDetails(message);
 }
 
+/** The English sentence for an error, before its names are filled in. It ends in "." when it also says what to do next. */
+export function findSentence(error: unknown): string | undefined {
+  const ours = findFailure(messageOf(error));
+  if (ours?.row.en === '{reason}') return findSentence(ours.values.reason);
+  return ours?.row.en ?? findByCode(error)?.en;
+}
+
 /** Whether the network or the address is at fault. */
 export const isOffline = (error: unknown): boolean => findByCode(error) === OFFLINE;
 

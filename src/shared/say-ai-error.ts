@@ -1,16 +1,32 @@
-import { findAIError } from './ai-errors';
-import { describeFailure } from './describe-failure';
+import { findAIError, NO_PROXY } from './ai-errors';
+import { describeFailure, findSentence, isOffline } from './describe-failure';
 import type { ErrorPart } from './types/messages';
 import type { Language } from './types/settings';
 
-/** The first line of an error and what to do next, in this language. Words of the endpoint itself are quoted. */
+/**
+ * What happened, in this language, and what to do next unless that is said already. Words of the endpoint itself are quoted, and
+ * explained.
+ */
 export function sayAIError(
   { text, raw, hint }: Pick<ErrorPart, 'text' | 'raw' | 'hint'>,
   language: Language,
-): { reason: string; hint: string } {
+): { reason: string; advice: string } {
+  const error = raw || text;
   const known = findAIError(text);
-  const reason = describeFailure(raw || text, language);
+  const sentence = findSentence(error);
+  const reason = describeFailure(error, language);
+  if (sentence?.endsWith('.')) return { reason, advice: isOffline(error) ? NO_PROXY[language] : '' };
   const [, said] = /^\d{3} [^:]*: ?([^]*)$/.exec(reason) ?? [];
   const quoted = language === 'zh' && known && said !== undefined && `${known.message.zh}（${said}）`;
-  return { reason: quoted || reason, hint: known?.hint[language] ?? hint ?? '' };
+  const explained = quoted || reason;
+  const message = known?.message[language] ?? text;
+  const isSaid = sentence !== undefined || explained.includes(message);
+  const advice = [isSaid ? '' : message, known?.hint[language] ?? hint ?? ''];
+  return { reason: explained, advice: joinSentences(advice, language) };
 }
+
+const joinSentences = (sentences: string[], language: Language): string =>
+  sentences
+    .filter(Boolean)
+    .map((sentence) => sentence.replace(/[.。]?$/, language === 'zh' ? '。' : '.'))
+    .join(language === 'zh' ? '' : ' ');

@@ -119,17 +119,18 @@ test('A part that cannot be drawn takes nothing else with it', () => {
   expect(screen.getByText('Words 0')).toBeTruthy();
 });
 
-test('A failure is summed up below its card, unless the card says just that', () => {
-  const failed = (raw: string, words: string) =>
-    draw({
-      status: 'error',
-      messages: [say('assistant', 'a', { type: 'error', category: 'unknown', hint: '', text: words, raw })],
-    });
-  const { rerender } = render(failed('402 Payment Required', 'No credit is left'));
-  expect(screen.getAllByRole('alert').map((alert) => alert.textContent)).toEqual([
-    'Error402 Payment Required',
-    'No credit is left',
-  ]);
-  rerender(failed('The answer was empty.', 'The answer was empty.'));
-  expect(screen.getAllByRole('alert')).toHaveLength(1);
+test('A failure is told once: by its card, or below the messages when none tells it', () => {
+  const failure: MessagePart = {
+    type: 'error',
+    category: 'unknown',
+    hint: '',
+    text: 'No credit is left',
+    raw: '402 Payment Required',
+  };
+  const failed = (...messages: ChatMessage[]) => draw({ status: 'error', messages });
+  const told = () => screen.getAllByRole('alert').map((alert) => alert.textContent);
+  const { rerender } = render(failed(say('assistant', 'a', failure)));
+  expect(told()).toEqual(['Error402 Payment RequiredNo credit is left.']);
+  rerender(failed(say('assistant', 'a', text('Half'))));
+  expect(told()).toEqual(['Something went wrong, please try again']);
 });

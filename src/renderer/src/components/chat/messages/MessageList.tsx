@@ -2,12 +2,10 @@ import { ChevronUp } from 'lucide-react';
 import { memo, type ReactNode, useEffectEvent, useLayoutEffect, useRef } from 'react';
 
 import { describeFailure } from '../../../../../shared/describe-failure';
-import { sayAIError } from '../../../../../shared/say-ai-error';
 import type { ChatStatus } from '../../../../../shared/types/chat';
 import type { CompactResult } from '../../../../../shared/types/compaction';
 import type { Deliverable } from '../../../../../shared/types/deliverables';
 import type { ChatMessage, ErrorPart } from '../../../../../shared/types/messages';
-import type { Language } from '../../../../../shared/types/settings';
 import type { FoundText } from '../../../hooks/chat/open-conversations';
 import { useLanguage } from '../../../lib/language';
 import { Button } from '../../ui/Button';
@@ -150,7 +148,7 @@ export const MessageList = memo(function MessageList({
           </div>
         )}
         {drawReplies(rendered, isAtEnd)}
-        {!(lastError && isWholeCard(lastError, language)) && (
+        {!(lastError && messages.at(-1)?.parts.includes(lastError)) && ( // else its card has said it
           <StatusIndicator
             status={status}
             errorMessage={lastError && describeFailure(lastError.text, language)}
@@ -176,7 +174,3 @@ function gatherDeliverables(
 
 const findLastError = (messages: ChatMessage[]): ErrorPart | undefined =>
   messages.flatMap(({ parts }) => parts.filter((part) => part.type === 'error')).at(-1);
-
-/** Whether the error card says nothing but this text, which would then stand there twice. */
-const isWholeCard = (error: ErrorPart, language: Language): boolean =>
-  sayAIError(error, language).reason.startsWith(describeFailure(error.text, language));
