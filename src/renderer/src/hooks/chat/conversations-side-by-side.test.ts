@@ -167,6 +167,14 @@ test('a failure off screen is there when the person comes back', async () => {
   await chat.switchConversation('a');
   expect(shown()).toEqual({ status: 'error', texts: ['One', 'Two', 'Ask', 'Too fast'] });
   expect(bridge.textsOf('a')).toEqual(['One', 'Two', 'Ask']); // the error card is not stored
+
+  leaveConversation(); // for the settings
+  await chat.switchConversation('a');
+  expect(shown()).toEqual({ status: 'error', texts: ['One', 'Two', 'Ask', 'Too fast'] });
+  leaveConversation();
+  bridge.store('a', 'One', 'Two', 'Ask', 'Half', 'From a chat app', 'Answer');
+  await chat.switchConversation('a');
+  expect(shown().texts.slice(-2)).toEqual(['From a chat app', 'Answer']);
 });
 
 test('a request that is refused tells of its failure once', async () => {

@@ -118,9 +118,13 @@ export function closeConversation(id: string): void {
   useOpenConversations.setState(({ byId: { [id]: _closed, ...byId } }) => ({ byId }));
 }
 
-/** Frees the memory of a conversation that is neither on screen nor streaming; it can be loaded again. */
+/**
+ * Frees the memory of a conversation that is neither on screen nor streaming; it can be loaded again. One that has failed
+ * stays open, because the error is stored nowhere else.
+ */
 export function closeIfUnused(id: string): void {
-  if (id !== getShownId() && getConversation(id)?.pendingRuns.length === 0) closeConversation(id);
+  const { pendingRuns, status } = getConversation(id) ?? {};
+  if (id !== getShownId() && pendingRuns?.length === 0 && status !== 'error') closeConversation(id);
 }
 
 /** Puts an open conversation on screen, or with null a new one. */

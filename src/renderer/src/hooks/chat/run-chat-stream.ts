@@ -73,7 +73,7 @@ export async function runChatStream(
     status: pendingRuns.length > 1 ? status : hasFailed ? 'error' : 'ready',
     messages: parts.length > 0 ? messages : messages.filter(({ id }) => id !== assistantMessageId),
   }));
-  if (hasFailed) return parts; // stays open, because the error is stored nowhere else
+  if (hasFailed) return parts;
   closeIfUnused(sessionId);
   const { isBehind, pendingRuns } = getConversation(sessionId) ?? {};
   if (isBehind && pendingRuns?.length === 0) void reloadConversation(sessionId);

@@ -108,7 +108,10 @@ export async function switchConversation(id: string, found?: FoundText): Promise
   if (!stored) return;
   const open = getConversation(id);
   // While an answer streams, and after one has failed, the window holds more than the session file.
-  const isAhead = open !== undefined && (open.pendingRuns.length > 0 || id !== getShownId());
+  const isAhead =
+    open !== undefined &&
+    (open.pendingRuns.length > 0 ||
+      (id !== getShownId() && knowsLastQuestion(open.messages, stored.messages)));
   if (!isAhead) {
     const { title, messages, isBeingAnswered } = stored;
     openConversation(id, { title, messages, status: isBeingAnswered ? statusOfRun(messages) : 'ready' });
@@ -131,6 +134,15 @@ export async function switchConversation(id: string, found?: FoundText): Promise
   changeConversation(id, { activeCanvas });
   if (!isAhead && !isLoadedWhole && stored.messages.length === INITIAL_MESSAGES) await addEarlierMessages(id);
 }
+
+/** A schedule or a chat app may have gone on in the conversation since its answer has failed here. */
+function knowsLastQuestion(shown: ChatMessage[], stored: ChatMessage[]): boolean {
+  const last = stored.findLast(({ role }) => role === 'user');
+  return !last || shown.some((message) => message.role === 'user' && toText(message) === toText(last));
+}
+
+const toText = ({ parts }: ChatMessage): string =>
+  parts.map((part) => (part.type === 'text' ? part.text : '')).join('');
 
 /** A message that this window has sent has another id here than in its file until it is loaded from there. */
 function findShown(messages: ChatMessage[], found: FoundText): FoundText | undefined {
