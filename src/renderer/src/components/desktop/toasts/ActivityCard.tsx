@@ -107,11 +107,11 @@ function Path({ path, itemType, colour, className }: PathProps) {
         return (
           <span
             key={i}
-            className={classNames('activity-segment', last ? 'font-semibold' : 'text-faint')}
+            className={classNames('activity-segment', last ? 'max-w-full font-semibold' : 'text-faint')}
             style={{ '--place': i } as CSSProperties}
           >
             {isFolder ? <Folder className="size-3" /> : <File className={classNames('size-3', colour)} />}
-            <span className="max-w-30 truncate">{segment}</span>
+            <span className={classNames('truncate', !last && 'max-w-30')}>{segment}</span>
             {!last && <span className="text-faint">/</span>}
           </span>
         );

@@ -220,7 +220,7 @@ function SetGoal({
       <Target className="ml-1.75 size-3.5 shrink-0 text-primary" />
       <Input
         autoFocus
-        className="h-7 max-w-xl text-xs"
+        className="h-7 max-w-xl flex-[1_1_8rem] text-xs"
         aria-label={text.setGoal}
         placeholder={text.example}
         value={description}
