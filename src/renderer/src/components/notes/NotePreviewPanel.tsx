@@ -7,7 +7,7 @@ import { showInFolder } from '../../lib/open-outside';
 import { NoteMarkdownPreview } from '../reading/preview/NoteMarkdownPreview';
 import { Button, IconButton } from '../ui/Button';
 import { EmptyState } from '../ui/EmptyState';
-import { withoutExtension } from './list-notes';
+import { displayedName } from './list-notes';
 import { NOTES_TEXT } from './notes-texts';
 
 interface NotePreviewPanelProps {
@@ -55,7 +55,7 @@ export function NotePreviewPanel({
   };
 
   return (
-    <section aria-label={withoutExtension(note.name)} className="notes-pane flex flex-col">
+    <section aria-label={displayedName(note)} className="notes-pane flex flex-col">
       <header className="flex h-15 shrink-0 items-center gap-3 border-b px-6">
         {onClose && (
           <IconButton label={text.back} className="-ml-3 sm:hidden" onClick={onClose} autoFocus>
@@ -63,7 +63,7 @@ export function NotePreviewPanel({
           </IconButton>
         )}
         <div className="min-w-0 flex-1">
-          <h2 className="truncate text-sm font-semibold">{withoutExtension(note.name)}</h2>
+          <h2 className="truncate text-sm font-semibold">{displayedName(note)}</h2>
           <p className="truncate text-xs text-faint" data-tip={note.path}>
             {note.path}
           </p>

@@ -1,3 +1,4 @@
+import { DEFAULT_MEMORY_SYSTEM_CONFIG } from '../../../../shared/default-settings';
 import { findNode } from '../../../../shared/note-tree';
 import type { NoteTreeNode } from '../../../../shared/types/notes';
 import type { Language } from '../../../../shared/types/settings';
@@ -7,9 +8,15 @@ import { plainText } from '../../lib/plain-text';
 export const SORT_MODES = ['mtime-desc', 'mtime-asc', 'title'] as const;
 export type SortMode = (typeof SORT_MODES)[number];
 
-export const withoutExtension = (name: string): string => name.replace(/\.md$/i, '');
+const MEMORIES = `${DEFAULT_MEMORY_SYSTEM_CONFIG.memoryDirName}/`;
 
-export const displayedTitle = ({ title, name }: NoteTreeNode): string => title || withoutExtension(name);
+/** The name without the extension, and that of a memory without the number that its file ends in. */
+export function displayedName({ name, path }: NoteTreeNode): string {
+  const stem = name.replace(/\.md$/i, '');
+  return path.startsWith(MEMORIES) ? stem.replace(/(?<=.)-[\da-f]{16}$/, '') : stem;
+}
+
+export const displayedTitle = (note: NoteTreeNode): string => note.title || displayedName(note);
 
 /** The preview without the signs of a table, and without a heading that only repeats the title above it. */
 export function displayedPreview(note: NoteTreeNode): string {

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { assembleNoteTree, nameOf } from '../../../../shared/note-tree';
 import type { NoteTreeNode } from '../../../../shared/types/notes';
 import { folderRows, toggleFolder } from './folder-rows';
-import { createTitleSorter, displayedPreview, notesOf, sortByTime } from './list-notes';
+import { createTitleSorter, displayedPreview, displayedTitle, notesOf, sortByTime } from './list-notes';
 import { formatTimeAgo } from './relative-time';
 import { resolveCover } from './resolve-cover';
 
@@ -39,6 +39,11 @@ test('titles are sorted by number, without case, also after one has changed', ()
   ];
   expect(pathsOf(sort(changed))).toEqual(['2.md', 'Note 2.md', 'Note 10.md', 'new.md', 'apple.md', '1.md']);
 });
+
+test.each([
+  ['🧠 Memory/book/Lin-likes-tea-c11ed55e52652992.md', 'Lin-likes-tea'],
+  ['Commits/fix-c11ed55e52652992.md', 'fix-c11ed55e52652992'],
+])('%s is called %s', (path, title) => expect(displayedTitle(note(path))).toBe(title));
 
 test('the last change comes first, and notes without a time last', () => {
   expect(pathsOf(sortByTime([note('a'), note('b', { mtime: 1 }), note('c', { mtime: 2 })]))).toEqual([
