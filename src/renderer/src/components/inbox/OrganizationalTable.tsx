@@ -1,6 +1,6 @@
 import { Bot, Folder, LoaderCircle } from 'lucide-react';
 import { RadioGroup } from 'radix-ui';
-import { memo, type ReactNode, useRef } from 'react';
+import { memo, type ReactNode, useRef, useState } from 'react';
 
 import { describeFailure } from '../../../../shared/describe-failure';
 import { classNames } from '../../lib/class-names';
@@ -24,11 +24,13 @@ interface OrganizationalTableProps {
 /** The notes of the inbox, each with its proposed folder, tags and reason. */
 export function OrganizationalTable({ rows, ...rest }: OrganizationalTableProps) {
   const table = useRef<HTMLTableElement>(null);
+  const [isLow, setIsLow] = useState(true);
+  if (isLow && rows.some(hasMoreLines)) setIsLow(false); // and never back: the rows would move under the pointer
   const { first, end, rowHeight } = useRowsInView(table, rows.length);
   const text = useText(INBOX_TEXT);
   const { file, manualFolder, aiTargetFolder, tags, reasonLabel, actions } = text;
   return (
-    <table ref={table} className="inbox-table">
+    <table ref={table} className="inbox-table" data-low={isLow || undefined}>
       <colgroup>
         {[12, 18, 25, 15, 20, 10].map((share, column) => (
           <col key={column} style={{ width: `${share}%` }} />
@@ -53,6 +55,10 @@ export function OrganizationalTable({ rows, ...rest }: OrganizationalTableProps)
     </table>
   );
 }
+
+/** Whether a row has more than the name of its note, or is about to. */
+const hasMoreLines = ({ suggestion, isScanning, manualFolderPath }: InboxRow): boolean =>
+  Boolean(suggestion || isScanning || manualFolderPath);
 
 /** Stands for the rows out of sight. */
 const Gap = ({ height }: { height: number }) => (
@@ -102,7 +108,7 @@ const Row = memo(function Row({
       <Cell>
         <button
           type="button"
-          className="mt-1 line-clamp-4 text-left text-sm font-medium wrap-anywhere hover:text-primary"
+          className="mt-1 line-clamp-4 text-left in-data-low:line-clamp-2 text-sm font-medium wrap-anywhere hover:text-primary"
           data-tip={path}
           onClick={() => void openFile(path)}
         >

@@ -1,13 +1,14 @@
 import { type RefObject, useEffect, useState } from 'react';
+import { flushSync } from 'react-dom';
 
 /** Until a row has been measured. */
-const USUAL_HEIGHT = 121;
+const USUAL_HEIGHT = 69;
 /** Rendered beyond both edges, so that no gap shows while scrolling. */
 const MORE_ROWS = 8;
 
 /**
  * Virtual scrolling of a table whose rows are equally high: the range of rows to render. The table stands directly in the
- * element that scrolls.
+ * element that scrolls. When all rows get higher, the one that is used stays where it is.
  */
 export function useRowsInView(table: RefObject<HTMLTableElement | null>, count: number) {
   const [view, setView] = useState({ first: 0, end: 2 * MORE_ROWS, rowHeight: USUAL_HEIGHT });
@@ -15,14 +16,24 @@ export function useRowsInView(table: RefObject<HTMLTableElement | null>, count: 
   useEffect(() => {
     const scroller = table.current?.parentElement;
     if (!scroller) return;
+    let shown = { first: 0, rowHeight: USUAL_HEIGHT };
+    const changeHeight = (rowHeight: number) => {
+      const rows = [...scroller.querySelectorAll('.inbox-row')];
+      const used = rows.findIndex((row) => row.contains(document.activeElement));
+      const place = used < 0 ? scroller.scrollTop / shown.rowHeight : shown.first + used;
+      flushSync(() => setView((now) => ({ ...now, rowHeight })));
+      scroller.scrollBy({ top: place * (rowHeight - shown.rowHeight), behavior: 'instant' });
+    };
     const update = () => {
       const row = table.current?.querySelector<HTMLElement>('.inbox-row');
-      const rowHeight = row?.offsetHeight || USUAL_HEIGHT;
+      const rowHeight = row?.offsetHeight || shown.rowHeight;
+      if (rowHeight !== shown.rowHeight) changeHeight(rowHeight);
       const top = Math.floor(scroller.scrollTop / rowHeight);
       const onScreen = Math.ceil(scroller.clientHeight / rowHeight);
       // In steps, so that most scrolling renders nothing.
       const first = Math.max(0, Math.floor((top - MORE_ROWS) / MORE_ROWS) * MORE_ROWS);
       const end = first + onScreen + 3 * MORE_ROWS;
+      shown = { first, rowHeight };
       leaveFarRow(scroller, MORE_ROWS * rowHeight);
       setView((now) =>
         now.first === first && now.end === end && now.rowHeight === rowHeight
@@ -32,6 +43,7 @@ export function useRowsInView(table: RefObject<HTMLTableElement | null>, count: 
     };
     const resizing = new ResizeObserver(update);
     resizing.observe(scroller);
+    resizing.observe(table.current!);
     scroller.addEventListener('scroll', update, { passive: true });
     return () => {
       resizing.disconnect();
