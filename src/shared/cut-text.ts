@@ -21,3 +21,6 @@ export const leaveOutMiddle = (text: string, length = LONG_MESSAGE): string => {
     ? `${startOf(text, length / 2)}... [${cut} chars truncated] ...${endOf(text, length / 2)}`
     : text;
 };
+
+/** Of a conversation's last message, which its summary holds. */
+export const PREVIEW_LENGTH = 80;

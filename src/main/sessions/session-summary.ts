@@ -2,6 +2,7 @@ import { closeSync, openSync, readSync, statSync } from 'node:fs';
 import { basename } from 'node:path';
 
 import { lineRanges, messageAtGlance, parseLine } from '../../platform/session-files';
+import { PREVIEW_LENGTH } from '../../shared/cut-text';
 import { isRecord, textOr, tryTo } from '../../shared/values';
 import { log } from '../logging/logger';
 import { rememberVaultPath } from '../vault/current-vault';
@@ -12,7 +13,6 @@ const logger = log.scope('session-list');
 export const LARGE_FILE_THRESHOLD = 1024 * 1024;
 const HEAD_SIZE = 16 * 1024;
 const TAIL_SIZE = 64 * 1024;
-const PREVIEW_LENGTH = 80;
 const BYTES_PER_MESSAGE = 1000;
 /** The last of the conflict markers that git may leave in a file: a long one may be read only from there on. */
 const CONFLICT_END = '>>>>>>>';

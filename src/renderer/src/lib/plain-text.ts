@@ -1,3 +1,5 @@
+import { PREVIEW_LENGTH } from '../../../shared/cut-text';
+
 /** Markdown without its signs. A text that was cut in the middle may hold half a link or an open code block. */
 export const plainText = (markdown: string): string =>
   markdown
@@ -8,3 +10,7 @@ export const plainText = (markdown: string): string =>
     .replace(/(?<![\p{L}\d])[*_]+(?=\S)|(?<=\S)[*_]+(?![\p{L}\d])|\*{2,}/gu, '')
     .replace(/\s+/g, ' ')
     .trim();
+
+/** The preview of a conversation, with an ellipsis where it was cut. */
+export const plainPreview = (preview: string): string =>
+  plainText(preview) + (preview.length < PREVIEW_LENGTH ? '' : '…');

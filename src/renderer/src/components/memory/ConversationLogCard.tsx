@@ -4,7 +4,7 @@ import { sayTitle } from '../../../../shared/placeholder-titles';
 import type { ConversationSummary } from '../../../../shared/types/conversations';
 import type { MemoryItem } from '../../../../shared/types/memory';
 import { useLanguage } from '../../lib/language';
-import { plainText } from '../../lib/plain-text';
+import { plainPreview } from '../../lib/plain-text';
 import { Button } from '../ui/Button';
 import { MEMORY_TEXT } from './memory-texts';
 
@@ -46,7 +46,7 @@ export function ConversationLogCard({
         </Button>
       </div>
       {preview && (
-        <p className="line-clamp-2 text-sm wrap-anywhere text-muted-foreground">{plainText(preview)}</p>
+        <p className="line-clamp-2 text-sm wrap-anywhere text-muted-foreground">{plainPreview(preview)}</p>
       )}
       {memories.length > 0 && (
         <button

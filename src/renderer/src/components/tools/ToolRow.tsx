@@ -70,8 +70,8 @@ interface RowProps {
 }
 
 const Row = ({ icon, label, description, note, isMono, className, children }: RowProps) => (
-  <li className={classNames('flex min-h-11 items-center gap-3 px-2 py-1.5', className)}>
-    <span className="grid size-7 shrink-0 place-items-center text-faint [&_svg]:size-4">{icon}</span>
+  <li className={classNames('flex min-h-11 items-start gap-3 px-2 py-1.5', className)}>
+    <span className="mt-1 grid size-7 shrink-0 place-items-center text-faint [&_svg]:size-4">{icon}</span>
     <div className="min-w-0 flex-1">
       <p className={classNames('text-sm font-medium', isMono && 'font-mono')}>{label}</p>
       {description && <p className="text-xs text-muted-foreground">{description}</p>}

@@ -7,7 +7,7 @@ import { PENDING_CONVERSATION_TITLE } from '../../../hooks/chat/conversation-tit
 import { useNow } from '../../../hooks/useNow';
 import { classNames } from '../../../lib/class-names';
 import { useLanguage } from '../../../lib/language';
-import { plainText } from '../../../lib/plain-text';
+import { plainPreview } from '../../../lib/plain-text';
 import { ProviderIcon } from '../../ui/ProviderIcon';
 import { formatAge } from './conversation-age';
 
@@ -65,7 +65,7 @@ export function AgentCard({
           className="list-card-preview"
           style={{ maxHeight: previewLines * LINE, WebkitLineClamp: previewLines }}
         >
-          {plainText(preview)}
+          {plainPreview(preview)}
         </p>
       )}
       {!nameField && tags.length > 0 && (
