@@ -1,9 +1,11 @@
+import { randomBytes } from 'node:crypto';
 import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 
 import { beginWork, startGuard } from '../src/main/guard/guard';
+import { appendDurably } from '../src/platform/session-files/append-durably';
 import { homeEnvironment } from '../tests/support/home-environment';
 import { makeLargeVault } from './support/large-vault';
 import { longestStall } from './support/longest-stall';
@@ -17,6 +19,7 @@ const ROUNDS = 9;
 const SETTLE_MS = 4000;
 
 const GOALS: Goal[] = [
+  { notes: 1000, longConversationMB: 20, photosMB: 300, commandMs: 250, firstMs: 1500 },
   { notes: 1000, conversations: 3000, backups: 10_000, commandMs: 200, firstMs: 1500 },
   { notes: 300, commandMs: 10, firstMs: 100 },
   { notes: 10_000, commandMs: 150, firstMs: 700 },
@@ -37,6 +40,10 @@ interface Goal {
   notes: number;
   conversations?: number;
   backups?: number;
+  /** The size of a conversation that goes on before each command. */
+  longConversationMB?: number;
+  /** The size of all photos together. */
+  photosMB?: number;
   /** For each further command, and for the first one after a start. */
   commandMs: number;
   firstMs: number;
@@ -44,6 +51,7 @@ interface Goal {
 
 async function measureVault(goal: Goal): Promise<Measurement[]> {
   const { notes, conversations = 0, backups = 0, commandMs, firstMs } = goal;
+  const { longConversationMB = 0, photosMB = 0 } = goal;
   const vault = makeLargeVault(notes);
   putMany(join(vault, '.marigrove/sessions'), conversations, (number) =>
     Array.from(
@@ -52,6 +60,15 @@ async function measureVault(goal: Goal): Promise<Measurement[]> {
     ).join(''),
   );
   putMany(join(vault, '.marigrove/backups'), backups, (number) => `${number} ${'word '.repeat(200)}`);
+  putMany(join(vault, 'Photos'), photosMB / PHOTO_MB, () => randomBytes(PHOTO_MB * 1e6));
+  const line = (id: number) => `{"id":"${id}","text":"${'word '.repeat(200)}"}\n`;
+  const conversation = join(vault, '.marigrove/sessions/long.jsonl');
+  const lines = Array.from({ length: longConversationMB * 1000 }, (_, id) => line(id));
+  if (lines.length > 0) {
+    mkdirSync(dirname(conversation), { recursive: true });
+    writeFileSync(conversation, lines.join(''));
+  }
+  const goOn = () => lines.length > 0 && appendDurably(conversation, line(lines.push('')));
   await sleep(SETTLE_MS);
   const firstTimes: number[] = [];
   const times: number[] = [];
@@ -60,14 +77,19 @@ async function measureVault(goal: Goal): Promise<Measurement[]> {
     for (let start = 0; start < STARTS; start++) {
       const close = startGuard(vault);
       stalls.push(await longestStall(async () => firstTimes.push(await timeOfCommand())));
-      for (let round = 0; round < ROUNDS; round++) times.push(await timeOfCommand());
+      for (let round = 0; round < ROUNDS; round++) {
+        goOn();
+        times.push(await timeOfCommand());
+      }
       await close();
     }
   } finally {
     rmSync(vault, { recursive: true, force: true });
   }
   // The best of several, because other programs only add to it.
-  const own = conversations > 0 ? `, ${conversations} conversations and ${backups} backups` : '';
+  const many = conversations > 0 && `, ${conversations} conversations and ${backups} backups`;
+  const large = photosMB > 0 && `, a conversation of ${longConversationMB} MB and ${photosMB} MB of photos`;
+  const own = many || large || '';
   const what = `with ${notes.toLocaleString('en')} notes${own}`;
   return [
     atMost(`The first command ${what}`, Math.min(...firstTimes), firstMs),
@@ -76,11 +98,13 @@ async function measureVault(goal: Goal): Promise<Measurement[]> {
   ];
 }
 
-function putMany(folder: string, count: number, textOf: (number: number) => string): void {
+const PHOTO_MB = 3;
+
+function putMany(folder: string, count: number, contentOf: (number: number) => string | Uint8Array): void {
   mkdirSync(folder, { recursive: true });
-  const extension = folder.endsWith('sessions') ? 'jsonl' : 'md';
+  const extension = { sessions: 'jsonl', Photos: 'jpg' }[basename(folder)] ?? 'md';
   for (let number = 0; number < count; number++) {
-    writeFileSync(join(folder, `${number}.${extension}`), textOf(number));
+    writeFileSync(join(folder, `${number}.${extension}`), contentOf(number));
   }
 }
 
