@@ -6,6 +6,7 @@ import { fileIdentity, numberedPath } from '../../platform/files';
 import { tryTo } from '../../shared/values';
 import { backUpTexts, type LostText } from '../vault/files/back-up';
 import { withSlashes } from '../vault/files/vault-path';
+import { withRoom } from './disk-room';
 import { fullPathOf } from './guarded-files';
 import { EMPTY, hasGrown, isCopy } from './read-files';
 import type { KnownFile, SnapshotStore } from './snapshot-store';
@@ -61,7 +62,8 @@ export async function backUpLost(
 
 async function backUp({ vault, snapshot, current, isNextRunning }: Place, lost: LostFile[]): Promise<Backup> {
   const named = lost.map((file) => ({ ...file, path: pathInBackup(file.path) }));
-  const backup = await backUpTexts(named, vault);
+  const paths = () => lost.map(({ path }) => fullPathOf(vault, path));
+  const backup = await withRoom(() => backUpTexts(named, vault), paths, vault);
   for (const { path, mode, hash, read } of named) {
     const place = named.length === 1 ? backup : join(backup, path);
     const content = read();

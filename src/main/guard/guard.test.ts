@@ -265,6 +265,15 @@ open('a.md', 'w').write(text + '!')`;
     expect(backups()).toEqual(['Anna, before', 'Train at ten']);
   });
 
+  test('what a command has taken from a note is kept also when the program writes that note right afterwards', async () => {
+    const running = run('echo Other > a.md; echo > on; sleep 1');
+    await untilStarted();
+    await writeFileAtomic(join(vault, 'a.md'), 'Typed meanwhile');
+    await running;
+    expect(read('a.md')).toBe('Typed meanwhile');
+    expect(backups()).toEqual(['Anna', 'Anna, before']);
+  });
+
   test('a conversation, a folder and a canvas that a running command has taken are there when somebody opens them', async () => {
     await addFolder('Trips');
     await createCanvas({ identifier: 'trip', title: 'Trip', content: 'Oslo', conversationId: 'a' });

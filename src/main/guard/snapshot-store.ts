@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path';
 
 import Database from 'better-sqlite3';
 
-import { flushFolderSync } from '../../platform/files';
+import { flushFolderSync, isSettled } from '../../platform/files';
 import { COPY, dropLinked, hashOf, linkedFile, type ReadFile } from './read-files';
 
 /** What is known of a file since the last look. */
@@ -106,6 +106,10 @@ export function openStore(folder: string, links: string) {
     },
     close: (): void => void db.close(),
   };
+}
+
+export function toKnown({ hash, mode, times }: ReadFile): KnownFile {
+  return { hash, mode, times, isUnsettled: !times.slice(0, 2).every(isSettled) };
 }
 
 /** A snapshot that a killed program has left may be of an earlier version. */

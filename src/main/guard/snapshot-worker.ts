@@ -1,29 +1,22 @@
-import { existsSync, rmSync, statfsSync, statSync } from 'node:fs';
-import { dirname } from 'node:path';
+import { existsSync, rmSync, statfsSync } from 'node:fs';
 import { workerData } from 'node:worker_threads';
 
-import {
-  fileIdentity,
-  flushFolderSync,
-  isSettled,
-  type OwnChange,
-  writeFileAtomicSync,
-} from '../../platform/files';
+import { fileIdentity, flushFolderSync, writeFileAtomicSync } from '../../platform/files';
 import { answerRequests, isDatabaseDamage } from '../../platform/threads';
-import { FAILURES, errorOf } from '../../shared/failures';
 import { createTaskQueue } from '../../shared/task-queue';
-import { codeOf, messageOf, tryTo } from '../../shared/values';
+import { tryTo } from '../../shared/values';
 import { mayBeEmpty, mustBeFilled, requireVaultFolder } from '../vault/files/vault-folder';
 import { backUpLost, type Backup } from './back-up-lost';
 import { readDeletions } from './deletions';
+import { isFull, withRoom } from './disk-room';
 import { followGit, type GitRecords } from './git-records';
-import { fullPathOf, isGuarded, keptAs, listGuarded, listOwn } from './guarded-files';
-import { joinConversation } from './join-conversation';
-import { copyRoom, hashOf, type ReadFile, readFile, TIMES } from './read-files';
+import { fullPathOf, keptAs, listGuarded, listOwn } from './guarded-files';
+import { copyRoom, hashOf, TIMES } from './read-files';
 import { readAllTimes, readInBatches, startHelpers, stopHelpers } from './read-with-helpers';
 import { kindOf } from './rules';
 import { type Outcome, settle } from './settle';
-import { type KnownFile, openStore, type SnapshotStore } from './snapshot-store';
+import { type KnownFile, openStore, type SnapshotStore, toKnown } from './snapshot-store';
+import { takeOwnChange, type ToldChange } from './take-own-change';
 
 /** Worker thread that keeps the snapshot of one vault: what all guarded files hold, each content once, and which file has which. */
 export interface SnapshotPlace {
@@ -45,9 +38,6 @@ export interface Losses {
   /** Files whose former content was too large to be kept. */
   lost: string[];
 }
-
-/** A change of the program's own, as far as another thread can know it. */
-export type ToldChange = Omit<OwnChange, 'path'>;
 
 /** The changes since the last look, before it is decided what becomes of them. */
 interface Findings {
@@ -90,7 +80,7 @@ const tasks = {
       if (identity && fileIdentity(vault) === identity) mayBeEmpty(vault);
       requireVaultFolder(vault); // otherwise every file would count as deleted
       identity = fileIdentity(vault);
-      store ??= await withRoom(openSnapshot, () => listGuarded(vault, skills), folder);
+      store ??= await withRoom(openSnapshot, () => fullPaths(listGuarded(vault, skills)), folder);
       const isAsked = (path: string) =>
         part === undefined || (kindOf(path) !== 'person' && path.includes(part));
       const paths = part === undefined ? listGuarded(vault, skills) : listOwn(vault).filter(isAsked);
@@ -115,7 +105,7 @@ const tasks = {
     enqueue(async (): Promise<Losses & { isDone: boolean }> => {
       const found = findings ?? { changed: new Map(), gone: [] };
       findings = undefined;
-      const taken = () => [...found.changed.keys()];
+      const taken = () => fullPaths([...found.changed.keys()]);
       const result = await withRoom(() => takeIn(requireStore(), found, named, isAnyRunning), taken, folder);
       const isMarked = isAnyRunning || waiting.size > 0;
       if (isMarked !== existsSync(mark)) markRunning(isMarked);
@@ -129,7 +119,7 @@ const tasks = {
   takeOwn: (path: string, change: ToldChange) =>
     enqueue(async (): Promise<Backup[]> => {
       const isFollowed = isCommandRunning || waiting.size > 0 || findings !== undefined;
-      return store && isFollowed ? takeOwnChange(store, path, change) : [];
+      return store && isFollowed ? takeOwnChange({ vault, links, snapshot: store, files }, path, change) : [];
     }),
 
   /** Deletes the snapshot, unless it holds texts that are still to be backed up. */
@@ -145,6 +135,8 @@ const tasks = {
 };
 
 export type SnapshotTasks = typeof tasks;
+
+const fullPaths = (paths: readonly string[]): string[] => paths.map((path) => fullPathOf(vault, path));
 
 function requireStore(): SnapshotStore {
   if (!store) throw new Error('The snapshot is not open');
@@ -182,31 +174,6 @@ function open(): SnapshotStore {
   return opened;
 }
 
-const isFull = (error: unknown): boolean => /ENOSPC|SQLITE_FULL/.test(`${codeOf(error)} ${messageOf(error)}`);
-
-/** Says of a full disk which one it is, and how much room these files need on it. */
-async function withRoom<Result>(
-  work: () => Result | Promise<Result>,
-  paths: () => readonly string[],
-  place: string,
-): Promise<Result> {
-  try {
-    return await work();
-  } catch (error) {
-    if (!isFull(error)) throw error;
-    const sizes = paths().map((path) => tryTo(() => statSync(fullPathOf(vault, path)).size) ?? 0);
-    const { bavail, bsize } = statfsSync(firstExisting(place));
-    throw errorOf(FAILURES.diskFull, {
-      folder: place,
-      needed: String(Math.ceil(sizes.reduce((sum, size) => sum + size, 0) / 1e6)),
-      free: String(Math.floor((bavail * bsize) / 1e6)),
-    });
-  }
-}
-
-/** On a full disk not even the folder could be made. */
-const firstExisting = (path: string): string => (existsSync(path) ? path : firstExisting(dirname(path)));
-
 /** Takes the changes into the snapshot, after the files of the program have got back what the rules say. */
 async function takeIn(
   snapshot: SnapshotStore,
@@ -215,7 +182,8 @@ async function takeIn(
   isNextRunning: boolean,
 ): Promise<Losses & { isDone: boolean }> {
   const all = [...changed.keys(), ...gone];
-  const outcomes = settleOwn(snapshot, all, changed, named);
+  const settling = () => settleOwn(snapshot, all, changed, named);
+  const outcomes = await withRoom(settling, () => fullPaths(all), vault);
   const outcomeOf = (path: string): Partial<Outcome> => outcomes.get(path) ?? {};
   const stillWaiting = [...outcomes].filter(([, outcome]) => !outcome || outcome.fate === 'waits');
   const nextWaiting = new Set(stillWaiting.map(([path]) => path));
@@ -309,68 +277,6 @@ function remember(
   const file = { path, mode: known.mode, hash: hashOf(written), text: written, times };
   snapshot.put(file, known);
   return { ...toKnown(file), isUnsettled: true, state };
-}
-
-function toKnown({ hash, mode, times }: ReadFile): KnownFile {
-  return { hash, mode, times, isUnsettled: !times.slice(0, 2).every(isSettled) };
-}
-
-async function takeOwnChange(
-  snapshot: SnapshotStore,
-  path: string,
-  { before, after, text, added }: ToldChange,
-): Promise<Backup[]> {
-  const known = files.get(path);
-  const isTaken = known && before !== undefined && !isInState(known, before);
-  if ((after ?? text ?? added) === undefined) {
-    if (isTaken) return []; // a damaged file that was set aside
-    for (const one of files.keys()) {
-      if (one !== path && !one.startsWith(`${path}/`)) continue;
-      // The last update may have put it back a moment after it was deleted.
-      if (kindOf(one) === 'conversation') rmSync(fullPathOf(vault, one), { force: true });
-      files.delete(one);
-      snapshot.dropFile(one);
-    }
-    return [];
-  }
-  if (!isGuarded(path)) return [];
-  if (known && added !== undefined) {
-    files.set(path, { ...known, added: (known.added ?? '') + added, state: after, isUnsettled: true });
-    return [];
-  }
-  const file = ownFileOf(snapshot, path, known, text);
-  if (!file) return [];
-  const isLost = isTaken && known.hash !== file.hash && kindOf(path) !== 'conversation';
-  const changed = new Map([[path, []]]);
-  const place = { vault, snapshot, files, current: files, changed, isNextRunning: true };
-  const { backups } = isLost ? await backUpLost(place, [path]) : { backups: [] };
-  snapshot.put(file, known);
-  files.set(path, { ...toKnown(file), isUnsettled: true, state: after });
-  return backups;
-}
-
-/** What the program has written, also when a command has written over it a moment later. */
-function ownFileOf(
-  snapshot: SnapshotStore,
-  path: string,
-  known: KnownFile | undefined,
-  text: string | Uint8Array | undefined,
-): ReadFile | undefined {
-  const content = text === undefined ? undefined : Buffer.from(text);
-  if (!content || keptAs(path, content.length) !== 'text') return tryTo(() => readFile(vault, links, path));
-  const earlier = known && kindOf(path) === 'conversation' ? snapshot.read(known) : undefined;
-  const joined = earlier && joinConversation(earlier.toString(), content.toString());
-  const whole = joined === undefined ? content : Buffer.from(joined);
-  const times = [Date.now(), 0, whole.length, 0];
-  return { path, mode: known?.mode ?? 0o600, hash: hashOf(whole), text: whole, times };
-}
-
-/** Whether nobody has written the file since the snapshot knows it, by its `fileState`. */
-function isInState({ state, times }: KnownFile, asked: string): boolean {
-  if (state !== undefined) return state === asked;
-  const [inode, size, nanoseconds] = asked.split(':').map(Number);
-  const [modifiedAt = 0, , knownSize, knownInode] = times;
-  return inode === knownInode && size === knownSize && Math.abs((nanoseconds ?? 0) / 1e6 - modifiedAt) < 0.01;
 }
 
 let idleTimer: NodeJS.Timeout | undefined;
