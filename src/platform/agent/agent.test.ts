@@ -331,10 +331,18 @@ test('a model whose calls take turns without bringing anything new is told so, a
     { tools: [tool('read', async () => 'text'), edit] },
   );
   await agent.prompt('Go');
-  expect(asked).toHaveLength(32);
+  expect(asked).toHaveLength(34);
   expect(agent.state.errorMessage).toContain('again and again');
   const firstTold = asked.findIndex(({ messages }) => JSON.stringify(messages).includes('result as before'));
-  expect(firstTold).toBe(12);
+  expect(firstTold).toBe(14);
+});
+
+test('a model may look at many notes once more', async () => {
+  const names = Array.from({ length: 40 }, (_, index) => `read${index}`);
+  const tools = names.map((name) => tool(name, async () => 'text'));
+  const { agent, asked } = agentWith([calls(...names), calls(...names)], { tools });
+  await agent.prompt('Go');
+  expect(asked).toHaveLength(3);
 });
 
 test('calls that take turns may go on while they bring something new', async () => {

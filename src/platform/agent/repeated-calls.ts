@@ -7,7 +7,7 @@ const MAX_SAME_RESULTS = 10;
 const MAX_SAME_CALLS = 50;
 /** For several calls that take turns, as to read a note and to try the same refused edit. */
 const MAX_KNOWN_RESULTS = 30;
-/** From here on the model is told: a note may well be read once more after other work. */
+/** From here on the model is told. */
 const MANY_KNOWN_RESULTS = 10;
 /** Whoever waits between its calls does no harm. */
 const WAITING_MS = 5000;
@@ -18,7 +18,7 @@ export class RepeatedCalls {
   #outcome = '';
   #calls = 0;
   #results = 0;
-  readonly #outcomes = new Set<string>();
+  readonly #timesSeen = new Map<string, number>();
   #known = 0;
 
   get isLoop(): boolean {
@@ -34,10 +34,11 @@ export class RepeatedCalls {
     const isWaiting = durationMs > WAITING_MS;
     this.#calls = call === this.#call && !isWaiting ? this.#calls + 1 : 1;
     this.#results = outcome === this.#outcome && !isWaiting ? this.#results + 1 : 1;
-    this.#known = this.#outcomes.has(outcome) && !isWaiting ? this.#known + 1 : 0;
+    const timesSeen = this.#timesSeen.get(outcome) ?? 0;
+    this.#known = timesSeen > 1 && !isWaiting ? this.#known + 1 : 0; // looking at many notes once more is no loop
     this.#call = call;
     this.#outcome = outcome;
-    this.#outcomes.add(outcome);
+    this.#timesSeen.set(outcome, timesSeen + 1);
     return this.#results > 1 || this.#known >= MANY_KNOWN_RESULTS;
   }
 }
