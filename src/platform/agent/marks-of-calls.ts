@@ -5,8 +5,8 @@
 const MARK = new RegExp(
   [
     '(?:tool|function)[nrt:>]*call(?!ed)s?(?:section|argument)?(?:begin|end)?(?:"?:?<|[:>}])',
-    '(?:python[nrt:>]*tag|invoke[nrt:>]*name|<function(?=>[a-z]{1,30}>))>',
-    'channel>+commentaryto>',
+    '(?:python[nrt:>]*tag|invoke[nrt:>]*name|channel>+commentaryto)>',
+    '<function>[a-z]{1,30}>',
   ].join('|'),
 );
 
