@@ -2,9 +2,26 @@
 const ACCENTS = /[\u0300-\u036f]/g;
 const BEYOND_ASCII = /[^\0-\x7f]/;
 
-/** "Crème" becomes "Creme", so that one finds it without knowing its accents. */
+/** Letters that are no other letter with an accent. */
+const LIGATURES: Record<string, string> = { ß: 'ss', æ: 'ae', œ: 'oe', ø: 'o', ł: 'l', đ: 'd' };
+const LIGATURE = /[ßẞæœøłđ]/gi;
+
+/** "Crème" becomes "Creme" and "Straße" "Strasse", so that one finds them without knowing, or having, these letters. */
 export const withoutAccents = (text: string): string =>
-  BEYOND_ASCII.test(text) ? text.normalize('NFD').replace(ACCENTS, '').normalize() : text;
+  BEYOND_ASCII.test(text)
+    ? text
+        .normalize('NFD')
+        .replace(ACCENTS, '')
+        .replace(LIGATURE, (letter) => LIGATURES[letter.toLowerCase()] ?? letter)
+        .normalize()
+    : text;
+
+/** How people may write this text who have no key for "ü": "Müller" as "Muller" or "Mueller". */
+export function spellingsOf(text: string): [string, ...string[]] {
+  const composed = text.normalize();
+  const inPairs = composed.replace(/[äöüø]/gi, (letter) => `${withoutAccents(letter)}e`);
+  return [withoutAccents(text), ...(inPairs === composed ? [] : [withoutAccents(inPairs)])];
+}
 
 /** The words of a query for `beginWords`. */
 export const queryWords = (query: string): string[] =>

@@ -45,6 +45,9 @@ test.each([
   ['pla', ['New/My plans', 'Old/Plan', 'Plants/Fern', 'Old/Explaining']], // words, then letters; the newest first
   ['plan', ['Old/Plan', 'New/My plans', 'Plants/Fern', 'Old/Explaining']],
   ['预算', ['旅行/京都预算']],
+  ['mueller', ['People/Müller', 'People/Müller Jürgen']],
+  ['muller jue', ['People/Müller Jürgen']],
+  ['strassenfest', ['Straßenfest']],
 ])('the words of %j find %j', (query, paths) => {
   const notes = [
     'New/My plans',
@@ -56,6 +59,9 @@ test.each([
     'Travel/Trains to Zurich',
     'Travel/Zürich',
     '旅行/京都预算',
+    'People/Müller',
+    'People/Müller Jürgen'.normalize('NFD'),
+    'Straßenfest',
   ].map((path) => toCandidate(`${path}.md`));
   expect(findNotes(query, notes, 20).map(({ path }) => path.normalize().replace('.md', ''))).toEqual(paths);
 });

@@ -1,4 +1,4 @@
-import { beginWords, queryWords, withoutAccents } from '../../../shared/match-words';
+import { beginWords, queryWords, spellingsOf, withoutAccents } from '../../../shared/match-words';
 import type { NoteSearchResult } from '../../../shared/types/notes';
 import type { NoteDatabase } from './database';
 
@@ -26,12 +26,19 @@ export interface Candidate {
   /** Bit mask (Bloom filter) of the letters that occur. */
   letterSet: number;
   nameStart: number;
+  /** The same note with "ue" for "ü", if it has such letters. */
+  inPairs: Candidate | undefined;
 }
 
 export function toCandidate(path: string): Candidate {
-  const text = withoutAccents(path);
+  const [text, inPairs] = spellingsOf(path);
+  return candidateOf(path, text, inPairs === undefined ? undefined : candidateOf(path, inPairs));
+}
+
+function candidateOf(path: string, text: string, inPairs?: Candidate): Candidate {
   const lowerCase = lower(text);
-  return { path, text, lowerCase, letterSet: letterSetOf(lowerCase), nameStart: text.lastIndexOf('/') + 1 };
+  const nameStart = text.lastIndexOf('/') + 1;
+  return { path, text, lowerCase, letterSet: letterSetOf(lowerCase), nameStart, inPairs };
 }
 
 function letterSetOf(text: string): number {
@@ -67,10 +74,13 @@ export function findNotes(
   const needle = withoutAccents(query.trim());
   const letters = lower(needle);
   const words = queryWords(query);
+  const mayHavePairs = /[aou]e/.test(letters);
   const wanted = letterSetOf(words.join(''));
   const best: { note: Candidate; score: number }[] = [];
   let lowest = NEG_INF; // until the list is full
-  for (const note of notes) {
+  for (const entry of notes) {
+    const isInPairs = mayHavePairs && entry.inPairs && scoreByWords(words, letters, entry) === 0;
+    const note = isInPairs ? entry.inPairs : entry;
     if ((note.letterSet & wanted) !== wanted) continue; // most paths lack a letter, and this tells it soonest
     // The list is full, and only a whole name could still enter it.
     if (lowest >= WORDS_OF_NAME && note.nameStart + letters.length !== note.text.length - '.md'.length)

@@ -1,7 +1,14 @@
 import { expect, test } from 'vitest';
 
 import type { SkillListItem } from '../../../../../../shared/types/skills';
-import { filterSkills, matchesName, matchesPath } from './filter-entries';
+import {
+  beginsName,
+  filterSkills,
+  isWholeName,
+  matchesFuzzily,
+  matchesName,
+  matchesPath,
+} from './filter-entries';
 
 test.each([
   ['sow cal', true],
@@ -24,6 +31,14 @@ test.each([
   ['budget md', false],
 ])('"Kitchen/Budget for crème.md" while %j is typed: %j', (query, matches) =>
   expect(matchesPath('Kitchen/Budget for crème.md', query)).toBe(matches),
+);
+
+test.each(['Müller Straße', 'muller strasse', 'mueller strasse'])(
+  '%j is typed for "Müller Straße"',
+  (query) => {
+    const matches = [beginsName, isWholeName, matchesFuzzily, matchesName, matchesPath];
+    expect(matches.filter((isMatch) => !isMatch('Müller Straße', query))).toEqual([]);
+  },
 );
 
 test('the skill whose name fits best comes first', () => {

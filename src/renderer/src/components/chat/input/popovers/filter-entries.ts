@@ -1,4 +1,4 @@
-import { beginWords, queryWords, withoutAccents } from '../../../../../../shared/match-words';
+import { beginWords, queryWords, spellingsOf, withoutAccents } from '../../../../../../shared/match-words';
 import type { ToolCatalogEntry } from '../../../../../../shared/types/chat';
 import type { SkillListItem } from '../../../../../../shared/types/skills';
 
@@ -40,39 +40,48 @@ export const matchesQuery = (texts: (string | undefined)[], query: string): bool
 
 /** Fuzzy match, as in the note search: the query's characters occur in this order, case-insensitive. */
 export function matchesFuzzily(text: string, query: string): boolean {
-  const letters = plain(text);
-  let at = -1;
-  return plain(query)
-    .split('')
-    .every((character) => {
-      at = letters.indexOf(character, at + 1);
+  const letters = plain(query).split('');
+  return spelledOut(text).some((spelling) => {
+    let at = -1;
+    return letters.every((letter) => {
+      at = spelling.indexOf(letter, at + 1);
       return at >= 0;
     });
+  });
 }
 
 /** Whether somebody may be typing this name: it contains the query, or has words that begin like those of the query. */
 export function matchesName(name: string, query: string): boolean {
-  const words = wordsOf(plain(name));
-  let at = 0;
-  const hasWord = (typed: string): boolean => {
-    at = 1 + words.findIndex((word, index) => index >= at && word.startsWith(typed));
-    return at > 0;
+  const hasWords = (spelling: string): boolean => {
+    const words = wordsOf(spelling);
+    let at = 0;
+    return plain(query)
+      .split(' ')
+      .every((typed) => {
+        at = 1 + words.findIndex((word, index) => index >= at && word.startsWith(typed));
+        return at > 0;
+      });
   };
-  return matchesQuery([name], query) || plain(query).split(' ').every(hasWord);
+  return matchesQuery([name], query) || spelledOut(name).some(hasWords);
 }
 
 /** Whether each word of the query begins a word in the folder or the name, in any order. */
 export function matchesPath(path: string, query: string): boolean {
-  const text = withoutAccents(path.replace(/\.md$/, ''));
+  const text = path.replace(/\.md$/, '');
   const words = queryWords(query);
   // A blank at the end says that a further word follows, unless the name is complete: then the text goes on.
   const isComplete =
     /\s$/.test(query) && words.length >= wordsOf(text.slice(text.lastIndexOf('/') + 1)).length;
-  return !isComplete && beginWords(words, text, text.toLowerCase(), 0, text.length);
+  const fits = (spelling: string) => beginWords(words, spelling, spelling.toLowerCase(), 0, spelling.length);
+  return !isComplete && spellingsOf(text).some(fits);
 }
 
 const plain = (text: string): string => withoutAccents(text).toLowerCase();
 
-export const beginsName = (name: string, query: string): boolean => plain(name).startsWith(plain(query));
+const spelledOut = (text: string): string[] => spellingsOf(text).map((spelling) => spelling.toLowerCase());
 
-export const isWholeName = (name: string, query: string): boolean => plain(name) === plain(query.trim());
+export const beginsName = (name: string, query: string): boolean =>
+  spelledOut(name).some((spelling) => spelling.startsWith(plain(query)));
+
+export const isWholeName = (name: string, query: string): boolean =>
+  spelledOut(name).includes(plain(query.trim()));
