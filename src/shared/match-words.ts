@@ -1,3 +1,5 @@
+import { escapeForRegExp } from './escape-for-reg-exp';
+
 /** Accents as characters of their own. Those of other scripts are left alone, because they make another letter. */
 const ACCENTS = /[\u0300-\u036f]/g;
 const BEYOND_ASCII = /[^\0-\x7f]/;
@@ -5,6 +7,7 @@ const BEYOND_ASCII = /[^\0-\x7f]/;
 /** Letters that are no other letter with an accent. */
 const LIGATURES: Record<string, string> = { ß: 'ss', æ: 'ae', œ: 'oe', ø: 'o', ł: 'l', đ: 'd' };
 const LIGATURE = /[ßẞæœøłđ]/gi;
+const UMLAUT = /[äöüø]|\u0308/i;
 
 /** "Crème" becomes "Creme" and "Straße" "Strasse", so that one finds them without knowing, or having, these letters. */
 export const withoutAccents = (text: string): string =>
@@ -18,10 +21,45 @@ export const withoutAccents = (text: string): string =>
 
 /** How people may write this text who have no key for "ü": "Müller" as "Muller" or "Mueller". */
 export function spellingsOf(text: string): [string, ...string[]] {
-  const composed = text.normalize();
-  const inPairs = composed.replace(/[äöüø]/gi, (letter) => `${withoutAccents(letter)}e`);
-  return [withoutAccents(text), ...(inPairs === composed ? [] : [withoutAccents(inPairs)])];
+  const plain = withoutAccents(text);
+  if (!UMLAUT.test(text)) return [plain];
+  const inPairs = text.normalize().replace(/[äöüø]/gi, (letter) => `${withoutAccents(letter)}e`);
+  return [plain, withoutAccents(inPairs)];
 }
+
+let accented: Map<string, string> | undefined;
+
+/** Of "e" the letters "èéêë…", and of "ue" the "ü". */
+function readAccented(): Map<string, string> {
+  const letters = new Map<string, string>();
+  for (let code = 0xc0; code < 0x2000; code++) {
+    const letter = String.fromCharCode(code);
+    const lowerCase = letter.toLowerCase();
+    for (const plain of spellingsOf(lowerCase)) {
+      if (plain !== lowerCase) letters.set(plain, (letters.get(plain) ?? '') + letter);
+    }
+  }
+  return letters;
+}
+
+/** Finds a text in any case and with any accents: "muller" and "mueller" in "MÜLLER". */
+export function expressionFor(text: string, flags = 'i'): RegExp {
+  const others = (accented ??= readAccented());
+  const sourceOf = (letter: string) =>
+    others.has(letter) ? `[${letter}${others.get(letter)}][\\u0300-\\u036f]*` : escapeForRegExp(letter);
+  const source = withoutAccents(text)
+    .toLowerCase()
+    .replace(LETTERS, (letter) => {
+      const [first = '', second] = letter;
+      return second
+        ? `(?:${sourceOf(first)}${sourceOf(second)}|[${others.get(letter)}]|${first}\\u0308)`
+        : sourceOf(letter);
+    });
+  return new RegExp(source, flags);
+}
+
+/** With the pairs that may stand for one letter. */
+const LETTERS = /ss|[aou]e|[^]/g;
 
 /** The words of a query for `beginWords`. */
 export const queryWords = (query: string): string[] =>

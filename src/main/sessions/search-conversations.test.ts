@@ -64,7 +64,6 @@ test('words that stand nowhere together are found in one title or message', asyn
   ]);
   expect((await searchConversations('garden oldest'))[0]?.matches[0]?.role).toBe('title');
   expect((await searchConversations('middle ')).map(({ title }) => title)).toEqual(['Middle']); // more is to come
-  expect(await searchConversations('0123456789 lantern')).toEqual([]); // in two messages
 });
 
 test('a match names the message that shows it', async () => {
@@ -98,4 +97,25 @@ test('a newer search ends the older one', async () => {
   const older = searchConversations('garden');
   expect(await searchConversations('lantern')).toHaveLength(3);
   expect(await older).toHaveLength(0);
+});
+
+test('words of which no message holds all are found in a question and its answer', async () => {
+  await talk(4, 'Boats', 'Where is the harbour?', 'And the ferry?');
+  const [found, ...others] = await searchConversations('ferry twice harbour boats');
+  expect([found?.title, others]).toEqual(['Boats', []]);
+  expect(found?.matches.map(({ excerpt }) => excerpt.slice(0, 8))).toEqual([
+    'Where is',
+    'And the ',
+    'She said',
+  ]);
+  expect(await searchConversations('ferry garden')).toEqual([]); // in two conversations
+});
+
+test('a search heeds no accents, and knows "ue" for "ü"', async () => {
+  await talk(5, 'Tea', 'Crème für Müllers Große');
+  await talk(6, 'Tea', 'Crème für Müllers Große'.normalize('NFD'));
+  for (const query of ['mueller', 'MULLER', 'Müllers gross', 'creme fur', 'crème für']) {
+    const found = await searchConversations(query);
+    expect([query, ...found.map(({ updatedAt }) => updatedAt)]).toEqual([query, 6000, 5000]);
+  }
 });

@@ -3,6 +3,7 @@ import { basename } from 'node:path';
 
 import { lineRanges, parseLine, roleAtGlance } from '../../platform/session-files';
 import { createPacer } from '../../platform/threads';
+import { expressionFor, withoutAccents } from '../../shared/match-words';
 import type { ConversationSearchResult } from '../../shared/types/conversations';
 import { isRecord, textList, textOr, tryTo } from '../../shared/values';
 import { log } from '../logging/logger';
@@ -21,37 +22,53 @@ let newestSearch = 0;
 
 /**
  * Full-text search through the conversations: first those with a matching title, then the newest, until `limit` of them
- * match. Case-insensitive. Where the text stands nowhere, it finds the titles and messages that hold all its words. A
- * newer search cancels the older one, which then answers with what it has found: somebody who types asks again at each
- * pause.
+ * match. Heeds neither case nor accents. Where the text stands nowhere, it finds the titles and messages that hold all its
+ * words, and without any the conversations that do. A newer search cancels the older one, which then answers with what it
+ * has found: somebody who types asks again at each pause.
  */
 export async function searchConversations(query: string, limit = 20): Promise<ConversationSearchResult[]> {
-  const text = query.toLowerCase();
-  const words = text.split(/\s+/).filter(Boolean);
+  const words = query.split(/\s+/).filter(Boolean).map(toWanted);
   if (words.length === 0) return [];
   const search = ++newestSearch;
   const isOutdated = () => search !== newestSearch;
   const sessions = await summarizeSessions();
   const withWords: SummarizedSession[] = [];
-  const found = await searchSessions(sessions, [text], { limit, isOutdated, words, withWords });
-  return found.length > 0 || text === words[0]
-    ? found
-    : searchSessions(withWords, words, { limit, isOutdated });
+  const found = await searchSessions(sessions, [toWanted(query)], { limit, isOutdated, words, withWords });
+  if (found.length > 0 || query === words[0]?.text) return found;
+  const inOneMessage = await searchSessions(withWords, words, { limit, isOutdated });
+  return inOneMessage.length > 0
+    ? inOneMessage
+    : searchSessions(withWords, words, { limit, isOutdated, mayBeSpread: true });
 }
+
+interface Wanted {
+  text: string;
+  expression: RegExp;
+  /** Prefilter for whole files. */
+  mayBeIn: (latin: string) => boolean;
+}
+
+const toWanted = (text: string): Wanted => ({
+  text,
+  expression: expressionFor(text),
+  mayBeIn: fileFilter(text),
+});
 
 interface SearchOptions {
   limit: number;
   isOutdated: () => boolean;
   /** The words of the texts. Conversations that may hold them all are added to `withWords`. */
-  words?: string[];
+  words?: Wanted[];
   withWords?: SummarizedSession[];
+  /** The texts may stand in several messages, such as a question and its answer. */
+  mayBeSpread?: boolean;
 }
 
 /** Finds the conversations in which a title or a message holds all of these texts. */
 async function searchSessions(
   sessions: SummarizedSession[],
-  texts: string[],
-  { limit, isOutdated, words = [], withWords = [] }: SearchOptions,
+  texts: Wanted[],
+  { limit, isOutdated, words = [], withWords = [], mayBeSpread = false }: SearchOptions,
 ): Promise<ConversationSearchResult[]> {
   const pause = createPacer();
   const found: ConversationSearchResult[] = [];
@@ -59,8 +76,6 @@ async function searchSessions(
   const ordered = sessions.toSorted(
     (a, b) => Number(titled.has(b)) - Number(titled.has(a)) || b.modifiedAt - a.modifiedAt,
   );
-  const wordFilters = words.map(fileFilter);
-  const filters = texts.map(fileFilter);
   for (const session of ordered) {
     const { path, modifiedAt } = session;
     await pause();
@@ -68,10 +83,10 @@ async function searchSessions(
     try {
       const bytes = readFileSync(path); // takes a quarter of the time of the promise for a thousand small files
       const latin = bytes.toString('latin1'); // one letter for each byte takes half the time
-      if (!wordFilters.every((mayHold) => mayHold(latin))) continue;
+      if (!words.every(({ mayBeIn }) => mayBeIn(latin))) continue;
       withWords.push(session);
-      if (!filters.every((mayHold) => mayHold(latin))) continue;
-      const result = await searchConversation(bytes, texts, pause);
+      if (!texts.every(({ mayBeIn }) => mayBeIn(latin))) continue;
+      const result = await searchConversation(bytes, texts, mayBeSpread, pause);
       if (result.matches.length > 0) found.push({ ...result, updatedAt: modifiedAt });
     } catch (error) {
       logger.debug('Skipping damaged session file', basename(path), error);
@@ -82,75 +97,87 @@ async function searchSessions(
 }
 
 /**
- * Prefilter that avoids cutting most files into lines: looks for the longest part of the query that stands in a file as
- * it is typed, without escapes and without letters such as "é", whose capital has other bytes.
+ * Prefilter that avoids cutting most files into lines: looks for the longest part of the query that stands in a file
+ * without escapes. Any letter with an accent passes for any other.
  */
 function fileFilter(query: string): (latin: string) => boolean {
-  const parts = query.match(/[a-z0-9 _\p{Lo}]+/giu) ?? [];
+  const parts = withoutAccents(query).match(/[a-z0-9 _\p{Lo}]+/giu) ?? [];
   const longest = parts.reduce((best, part) => (part.length > best.length ? part : best), '');
-  if (!longest || UNTITLED.toLowerCase().includes(query.toLowerCase())) return () => true;
-  const pattern = new RegExp(
-    Buffer.from(longest)
-      .toString('latin1')
-      .replace(/[^\w ]/g, '\\$&'),
-    'i',
+  if (!longest || expressionFor(query).test(UNTITLED)) return () => true;
+  const bytes = Buffer.from(longest.toLowerCase()).toString('latin1');
+  const source = bytes.replace(/((?<=s)s|(?<=[aou])e)|[a-z]|\W/g, (letter, second?: string) =>
+    /[a-z]/.test(letter)
+      ? `(?:[${letter}${letter.toUpperCase()}]|${ACCENTED})${second ? '?' : ''}`
+      : `\\${letter}`,
   );
-  const isAscii = /^[\w ]+$/.test(longest);
-  return (latin) => pattern.test(latin) || (!isAscii && ESCAPED_LETTER.test(latin));
+  const pattern = new RegExp(source);
+  return (latin) =>
+    pattern.test(latin) ||
+    latin.includes(LONE_ACCENT) ||
+    (latin.includes('\\u') && ESCAPED_LETTER.test(latin));
 }
 
+/** The two or three bytes of a Latin letter with an accent. */
+const ACCENTED = String.raw`[\xc3-\xc9\xe1]..?`;
+/** The first byte of an accent that follows its letter, as in file names of macOS. */
+const LONE_ACCENT = '\xcc';
 /** Other programs may write letters beyond ASCII this way. */
 const ESCAPED_LETTER = /\\u(?!00[01])/;
 
-const holdsAll = (text: string, texts: string[]): boolean => {
-  const lowerCase = text.toLowerCase();
-  return texts.every((one) => lowerCase.includes(one));
-};
+const holdsAll = (text: string, texts: Wanted[]): boolean =>
+  texts.every(({ expression }) => expression.test(text));
 
 async function searchConversation(
   bytes: Buffer,
-  texts: string[],
+  texts: Wanted[],
+  mayBeSpread: boolean,
   pause: () => Promise<void> | undefined,
 ): Promise<Omit<ConversationSearchResult, 'updatedAt'>> {
   let id = '';
   let title = UNTITLED;
   const matches: Match[] = [];
+  let missing = texts;
   let answer: [start: number, end: number] | undefined;
   for (const [start, end] of lineRanges(bytes)) {
     await pause();
     const role = roleAtGlance(bytes, start, end);
     const isMessage = role !== undefined;
     if (role === 'assistant') answer = [start, end];
-    if (isMessage && matches.length === MAX_MATCHES) continue;
+    const isDone = mayBeSpread ? missing.length === 0 : matches.length === MAX_MATCHES;
+    if (isMessage && isDone) continue;
     const text = bytes.toString('utf8', start, end);
-    if (isMessage && !texts.every((one) => mayContain(text, one))) continue;
+    const mayHold = (one: Wanted) => mayContain(text, one);
+    if (isMessage && !(mayBeSpread ? missing.some(mayHold) : texts.every(mayHold))) continue;
     const line = parseLine(text);
     if (line?.type === 'session') id = textOr(line.id, '');
     if (line?.type === 'session_info') title = textOr(line.name, '') || UNTITLED;
-    if (line?.type !== 'message' || !isRecord(line.message) || matches.length === MAX_MATCHES) continue;
-    const excerpt = excerptAround(textOf(line.message), texts);
+    if (line?.type !== 'message' || !isRecord(line.message) || isDone) continue;
+    const said = textOf(line.message);
+    const held = mayBeSpread ? missing.filter(({ expression }) => expression.test(said)) : texts;
+    const excerpt = excerptAround(said, held);
     if (excerpt === undefined) continue;
+    missing = missing.filter((one) => !held.includes(one));
     const shownIn = role === 'toolResult' && answer ? parseLine(bytes.toString('utf8', ...answer)) : line;
     matches.push({ role: textOr(line.message.role, ''), excerpt, messageId: textOr(shownIn?.id, '') });
   }
   if (holdsAll(title, texts)) matches.unshift({ role: 'title', excerpt: title });
+  else if (!holdsAll(title, missing)) return { id, title, matches: [] };
   return { id, title, matches: matches.slice(0, MAX_MATCHES) };
 }
 
 /** Prefilter that avoids parsing most lines: text that JSON does not escape can be found in the raw line. */
-function mayContain(line: string, query: string): boolean {
-  const isUnescaped = !/["\\\p{Cc}]/u.test(query) && !line.includes('\\u');
-  return !isUnescaped || line.toLowerCase().includes(query);
+function mayContain(line: string, { text, expression }: Wanted): boolean {
+  const isUnescaped = !/["\\\p{Cc}]/u.test(text) && !line.includes('\\u');
+  return !isUnescaped || expression.test(line);
 }
 
-/** Around the first of these texts; undefined when one is missing. */
-function excerptAround(text: string, texts: string[]): string | undefined {
-  const lowerCase = text.toLowerCase();
-  const places = texts.map((one) => [lowerCase.indexOf(one), one.length] as const);
-  const [position, length] = places.reduce((first, place) => (place[0] < first[0] ? place : first));
-  if (position < 0) return undefined;
-  const start = Math.max(0, position - CONTEXT_BEFORE);
-  const end = Math.min(text.length, position + length + CONTEXT_AFTER);
+/** Around the first of these texts; undefined when one is missing, or there are none. */
+function excerptAround(text: string, texts: Wanted[]): string | undefined {
+  const places = texts.map(({ expression }) => expression.exec(text)).filter((place) => place !== null);
+  const [first] = places.toSorted((a, b) => a.index - b.index);
+  if (!first || places.length < texts.length) return undefined;
+  const start = Math.max(0, first.index - CONTEXT_BEFORE);
+  const end = Math.min(text.length, first.index + first[0].length + CONTEXT_AFTER);
   return `${start > 0 ? '...' : ''}${text.slice(start, end)}${end < text.length ? '...' : ''}`;
 }
 

@@ -79,9 +79,9 @@ export function findNotes(
   const best: { note: Candidate; score: number }[] = [];
   let lowest = NEG_INF; // until the list is full
   for (const entry of notes) {
-    const isInPairs = mayHavePairs && entry.inPairs && scoreByWords(words, letters, entry) === 0;
-    const note = isInPairs ? entry.inPairs : entry;
+    let note = (mayHavePairs && entry.inPairs) || entry;
     if ((note.letterSet & wanted) !== wanted) continue; // most paths lack a letter, and this tells it soonest
+    if (note !== entry && scoreByWords(words, letters, entry) > 0) note = entry;
     // The list is full, and only a whole name could still enter it.
     if (lowest >= WORDS_OF_NAME && note.nameStart + letters.length !== note.text.length - '.md'.length)
       continue;

@@ -1,3 +1,4 @@
+import { expressionFor } from '../../../../shared/match-words';
 import { createTaskQueue } from '../../../../shared/task-queue';
 import type { CompactResult } from '../../../../shared/types/compaction';
 import type { Conversation } from '../../../../shared/types/conversations';
@@ -146,9 +147,9 @@ const toText = ({ parts }: ChatMessage): string =>
 
 /** A message that this window has sent has another id here than in its file until it is loaded from there. */
 function findShown(messages: ChatMessage[], found: FoundText): FoundText | undefined {
-  const text = found.text.toLowerCase();
+  const expression = expressionFor(found.text);
   const holdsText = ({ parts }: ChatMessage) =>
-    parts.some((part) => part.type === 'text' && part.text.toLowerCase().includes(text));
+    parts.some((part) => part.type === 'text' && expression.test(part.text));
   const shown = messages.find(({ id }) => id === found.messageId) ?? messages.findLast(holdsText);
   return shown && { ...found, messageId: shown.id };
 }

@@ -1,3 +1,5 @@
+import { expressionFor } from '../../../../../shared/match-words';
+
 /** The name of the highlight in messages.css. */
 const HIGHLIGHT = 'found';
 
@@ -6,9 +8,8 @@ const HIGHLIGHT = 'found';
  * a part that is collapsed.
  */
 export function markFoundText(element: Element, text: string): Range | undefined {
-  const ranges = findRanges(element, [text.toLowerCase()]);
-  if (ranges.length === 0)
-    ranges.push(...findRanges(element, text.toLowerCase().split(/\s+/).filter(Boolean)));
+  const ranges = findRanges(element, [text]);
+  if (ranges.length === 0) ranges.push(...findRanges(element, text.split(/\s+/).filter(Boolean)));
   CSS.highlights.set(HIGHLIGHT, new Highlight(...ranges));
   return ranges[0];
 }
@@ -19,17 +20,15 @@ export function unmarkFoundText(): void {
 
 function findRanges(element: Element, texts: string[]): Range[] {
   const ranges: Range[] = [];
+  const expressions = texts.map((text) => expressionFor(text, 'gi'));
   const nodes = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
   while (nodes.nextNode()) {
     const node = nodes.currentNode as Text;
-    const lowerCase = node.data.toLowerCase();
-    for (const text of texts) {
-      for (let at = lowerCase.indexOf(text); at >= 0; at = lowerCase.indexOf(text, at + text.length)) {
-        const range = new Range();
-        range.setStart(node, at);
-        range.setEnd(node, Math.min(at + text.length, node.length));
-        ranges.push(range);
-      }
+    for (const { index, 0: found } of expressions.flatMap((one) => [...node.data.matchAll(one)])) {
+      const range = new Range();
+      range.setStart(node, index);
+      range.setEnd(node, index + found.length);
+      ranges.push(range);
     }
   }
   return ranges;
