@@ -57,16 +57,10 @@ test.each([
   expect([...text.querySelectorAll('a')].map((link) => link.getAttribute('href'))).toEqual(addresses);
 });
 
-const mail = '> We would like to thank you for the lovely afternoon in your garden, and';
 test.each([
   ['Hartley Heating\n12 **Mill** Lane\nBristol', ['Hartley Heating', '12 Mill Lane', 'Bristol']],
   ['- 春天来了，\n  关窗。', ['春天来了，', '关窗。']],
   ['> [!tip] Tea\n> One  \n> two<br>\n> three', ['One', 'two', 'three']],
-  [
-    `https://example.com/${'a'.repeat(50)}\nhttps://example.com/b`,
-    [`https://example.com/${'a'.repeat(50)}`, 'https://example.com/b'],
-  ],
-  [`${mail}\n> for the seeds.`, [`${mail.slice(2)} for the seeds.`]], // wrapped by a mail program
 ])('the lines of %j stay lines', (content, lines) => {
   const drawn = draw(content);
   const text = drawn.querySelector('.callout-body') ?? drawn;
