@@ -18,7 +18,7 @@ test.each([
 ])('%j only reads: %s', (command, expected) => expect(onlyReads(command)).toBe(expected));
 
 test.each([
-  ['rm -rf .marigrove/backups/2026*', true],
+  ['rm -rf .marigrove/backups/2026-0[1-4]*', true],
   ['rm .marigrove/backups/a.md /vault/.marigrove/backups/b.md', true],
   ['find .marigrove/backups -type f -mtime +30 -delete', true],
   ['rm -rf .marigrove/backups/../sessions', false],

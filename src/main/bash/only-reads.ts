@@ -16,7 +16,7 @@ export function onlyReads(command: string): boolean {
 }
 
 const DELETES =
-  /^rm(?:\s+-[rfvdi]+)*((?:\s+[\w.,:/*?-]+)+)$|^find(\s+[\w.,:/-]+)(?:\s+-(?:m|a|c)time\s+\S+|\s+-type\s+f|\s+-i?name\s+\S+)*\s+-delete$/;
+  /^rm(?:\s+-[rfvdi]+)*((?:\s+[\w.,:/*?[\]-]+)+)$|^find(\s+[\w.,:/-]+)(?:\s+-(?:m|a|c)time\s+\S+|\s+-type\s+f|\s+-i?name\s+\S+)*\s+-delete$/;
 
 /** Whether a command only deletes backups. It makes room on a full disk, which has none for a snapshot before that. */
 export const onlyDeletesBackups = (command: string, folder: string): boolean =>
