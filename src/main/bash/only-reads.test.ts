@@ -21,6 +21,8 @@ test.each([
   ['rm -rf .marigrove/backups/2026-0[1-4]*', true],
   ['rm .marigrove/backups/a.md /vault/.marigrove/backups/b.md', true],
   ['find .marigrove/backups -type f -mtime +30 -delete', true],
+  ['cd .marigrove/backups && rm -r 2026*', true],
+  ['cd .marigrove && rm -r sessions', false],
   ['rm -rf .marigrove/backups/../sessions', false],
   ['rm -rf .marigrove/backups a.md', false],
   ['rm .marigrove/backups/a.md; echo > a.md', false],

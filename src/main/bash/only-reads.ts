@@ -19,8 +19,11 @@ const DELETES =
   /^rm(?:\s+-[rfvdi]+)*((?:\s+[\w.,:/*?[\]-]+)+)$|^find(\s+[\w.,:/-]+)(?:\s+-(?:m|a|c)time\s+\S+|\s+-type\s+f|\s+-i?name\s+\S+)*\s+-delete$/;
 
 /** Whether a command only deletes backups. It makes room on a full disk, which has none for a snapshot before that. */
-export const onlyDeletesBackups = (command: string, folder: string): boolean =>
-  splitCommands(command).every((part) => {
+export function onlyDeletesBackups(command: string, startFolder: string): boolean {
+  let folder = startFolder;
+  return splitCommands(command).every((part) => {
+    const [, next] = /^cd\s+([\w./-]+)$/.exec(part) ?? [];
+    if (next) return Boolean((folder = resolve(folder, next)));
     const [, names, place] = DELETES.exec(part) ?? [];
     const paths = (names ?? place ?? '..').trim().split(/\s+/);
     return paths.every((path) => {
@@ -28,3 +31,4 @@ export const onlyDeletesBackups = (command: string, folder: string): boolean =>
       return /^\.marigrove\/backups(?:\/|$)/.test(inVault) && !/[*?]\/|\.\./.test(path);
     });
   });
+}

@@ -8,7 +8,8 @@ import { backUpTexts, type LostText } from '../vault/files/back-up';
 import { withSlashes } from '../vault/files/vault-path';
 import { withRoom } from './disk-room';
 import { fullPathOf } from './guarded-files';
-import { EMPTY, hasGrown, isCopy } from './read-files';
+import { EMPTY, hasGrown, isCopy, isLarge } from './read-files';
+import { kindOf } from './rules';
 import type { KnownFile, SnapshotStore } from './snapshot-store';
 import { withoutCopied } from './without-copied';
 
@@ -52,11 +53,16 @@ export async function backUpLost(
     if (changed.has(path) && tryTo(() => hasGrown(fullPath, known.hash, content))) continue;
     const read = () => snapshot.read(known) ?? new Uint8Array();
     if (content !== undefined) texts.push({ path, mode: known.mode, hash: known.hash, read });
-    // A picture of the same size was only touched, or turned.
-    else if (statSync(fullPath, { throwIfNoEntry: false })?.size !== known.times[2]) lost.push(path);
+    // A picture of the same size was only touched.
+    else if (isLarge(known.hash) || statSync(fullPath, { throwIfNoEntry: false })?.size !== known.times[2])
+      lost.push(path);
   }
-  const newFiles = [...changed.keys()].map((path) => fullPathOf(vault, path));
-  const needed = withoutCopied(texts, newFiles);
+  // With earlier backups: who often looks at older notes with git needs no new ones each time.
+  const others = [...current.keys()].filter((path) => changed.has(path) || kindOf(path) === 'backup');
+  const needed = withoutCopied(
+    texts,
+    others.map((path) => fullPathOf(vault, path)),
+  );
   return { backups: needed.length > 0 ? [await backUp(place, needed)] : [], lost };
 }
 
@@ -78,7 +84,7 @@ async function backUp({ vault, snapshot, current, isNextRunning }: Place, lost: 
       remember(numberedPath(name, number), earlier);
     }
     remember(name, known, typeof content === 'string' ? undefined : content);
-    for (const older of olderCopies(path, name)) {
+    for (const older of tooManyCopies(path, name, sizeOf(place))) {
       rmSync(join(vault, older), { force: true });
       current.delete(older);
       snapshot.dropFile(older);
@@ -97,17 +103,22 @@ const pathInBackup = (path: string): string =>
   isAbsolute(path) ? `home/${path.slice(path.indexOf('/.marigrove/') + 1)}` : path;
 
 const DATABASE = /\.(?:db|sqlite)3?(?:-wal|-shm|-journal)?$/i;
-/** The backups of each database and day. */
-const databaseBackups = new Map<string, string[]>();
+/** Of a database, which may change with each command, only so many megabytes are kept for each day. */
+const MAX_DATABASE_MB = 100;
+/** The backups of each database and day, with their sizes. */
+const databaseBackups = new Map<string, { path: string; bytes: number }[]>();
 
-/** A database changes with each command: the first and the newest backup of a day are enough. Returns those in between. */
-function olderCopies(path: string, backup: string): string[] {
+/** The first one and the newest ones stay. Returns those in between for which there is no room. */
+function tooManyCopies(path: string, backup: string, bytes: number): string[] {
   if (!DATABASE.test(path)) return [];
   const key = `${new Date().toDateString()} ${path}`;
-  const backups = [...(databaseBackups.get(key) ?? []), backup];
-  const older = backups.splice(1, backups.length - 2);
+  const backups = [...(databaseBackups.get(key) ?? []), { path: backup, bytes }];
   databaseBackups.set(key, backups);
-  return older;
+  const dropped: string[] = [];
+  while (backups.length > 2 && backups.reduce((sum, one) => sum + one.bytes, 0) > MAX_DATABASE_MB * 1e6) {
+    dropped.push(...backups.splice(1, 1).map((one) => one.path));
+  }
+  return dropped;
 }
 
 /** A copy that was linked into the backups is the same file, into which a command may write at once. */

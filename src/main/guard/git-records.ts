@@ -11,7 +11,9 @@ const MARKS = ['index.lock', 'rebase-merge', 'rebase-apply', 'MERGE_HEAD', 'CHER
 
 const SESSIONS = `${OWN_FOLDER}/sessions`;
 const TAKES_BACK_STASH = /\bgit\s+stash\s+(?:pop|apply)\b(?:\s+-[\w-]+)*(?:\s+["']?(?:stash@\{)?(\d+))?/;
-const GOES_TO_COMMIT = /\bgit\s+(?:checkout|switch|rebase\s+--(?:continue|skip|abort))\b/;
+const GOES_ON = /\bgit\s+rebase\s+--(?:continue|skip|abort)\b/;
+const GOES_TO_COMMIT =
+  /\bgit\s+(?:checkout|switch)(?:\s+-(?:q|f|d|-\w+))*\s+["']?([^\s"';&|]+)["']?\s*(?:$|[;&|\n])/;
 
 /**
  * What git says about the program's records. Undefined where it has no conversations in its commits, as by default: then it
@@ -74,7 +76,11 @@ export function followGit(vault: string) {
      */
     stepAside(command: string): string[] {
       const stash = TAKES_BACK_STASH.exec(command);
-      if (!stash && !GOES_TO_COMMIT.test(command)) return [];
+      const [, target = ''] = GOES_TO_COMMIT.exec(command) ?? [];
+      const commit = target === '-' ? '@{-1}' : target;
+      const isCommit = () =>
+        commit && tryTo(() => askGit(vault, ['rev-parse', '--verify', `${commit}^{commit}`]));
+      if (!stash && !GOES_ON.test(command) && !isCommit()) return [];
       const place = stash ? OWN_FOLDER : SESSIONS;
       const isRecord = (path: string) => ['record', 'conversation'].includes(kindOf(path));
       const changed = list('diff-files', '--name-only', '--diff-filter=M', '--relative', '-z', '--', place);

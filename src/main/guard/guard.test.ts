@@ -181,6 +181,8 @@ describe.each([
       commit(`Here ${end}`);
       expect((await run('git rebase other')).exitCode).toBe(1);
       talk.appendUserMessage(`Help me ${end}`);
+      expect(await run('git checkout --theirs a.md')).toMatchObject({ exitCode: 0 });
+      expect(await questions()).toContain(`Help me ${end}`);
       writeFileSync(join(vault, 'a.md'), 'Both');
       expect(await run(`git add a.md && GIT_EDITOR=true git rebase ${end}`)).toMatchObject({ exitCode: 0 });
       expect(read('a.md')).toBe(end === '--abort' ? 'Here --abort' : 'Both');
@@ -291,11 +293,21 @@ open('a.md', 'w').write(text + '!')`;
     expect((await readCanvas('trip'))?.content.trim()).toBe('Oslo and Bergen');
   });
 
-  test('what a command has left running takes none of the records either', async () => {
-    await run('(sleep 0.5; rm -r .mari*; echo > on) &> /dev/null &');
-    await untilStarted();
-    await expect.poll(() => tryTo(ownFiles), { timeout: 5000 }).toEqual(OWN);
-    expect(await questions()).toEqual(ALL);
+  test('what a person deletes by hand while a server of the agent runs stays deleted', async () => {
+    await run('rm -r .mari*/canvas; sleep 30 &> /dev/null &');
+    expect(ownFiles()).toEqual(OWN);
+    const [backup = '', , , canvas = ''] = Object.keys(OWN);
+    for (const deleted of [backup, canvas]) rmSync(join(vault, deleted));
+    await run('true');
+    await run('true');
+    expect([backup, canvas].filter((deleted) => existsSync(join(vault, deleted)))).toEqual([]);
+    expect(backups()).toEqual(['A plan for Anna']);
+  });
+
+  test('a command that deletes all that git does not know lets no conversation get into the next commit', async () => {
+    await run('git clean -fdxq');
+    git('add', '-A');
+    expect(git('ls-files', '--', '.marigrove').toString()).toBe('');
   });
 
   test('conversations that a person deletes stay deleted and leave no backups, also while all files are put back', async () => {
@@ -381,14 +393,17 @@ for path in found: open(path, 'r+b').write(b'Other')`;
     expect(stdout).toBe('');
   });
 
-  test('a log that grows has lost nothing, and a database has two backups a day', async () => {
-    const [log, data] = [Buffer.alloc(400_000, 'log'), Buffer.alloc(400_000, 'data')];
-    writeFileSync(join(vault, 'train.log'), log);
-    writeFileSync(join(vault, 'rows.db'), data);
+  test('a log that grows has lost nothing, and of a large database the first and the newest backups are kept', async () => {
+    writeFileSync(join(vault, 'train.log'), Buffer.alloc(400_000, 'log'));
+    writeFileSync(join(vault, 'small.db'), 'rows of January');
+    writeFileSync(join(vault, 'rows.db'), Buffer.alloc(40_000_000, 'data'));
     for (const row of '12345') {
-      await run(`echo ${row} >> train.log; printf ${row} | dd of=rows.db conv=notrunc 2> /dev/null`);
+      await run(
+        `echo ${row} >> train.log; echo ${row} > small.db; printf ${row} | dd of=rows.db conv=notrunc 2> /dev/null`,
+      );
     }
-    expect(backups().map((text) => text.slice(0, 5))).toEqual(['4atad', 'Anna,', 'datad']);
+    const kept = ['1\n', '2\n', '3\n', '4\n', '4ata', 'Anna', 'data', 'rows'];
+    expect(backups().map((text) => text.slice(0, 4))).toEqual(kept);
   });
 
   test('the notice names what was too large to be kept, unless it was only moved, copied or continued', async () => {

@@ -38,6 +38,8 @@ export type LookForLosses = (processes: 'ended' | 'running' | 'unseen') => Promi
 interface RunningWork extends Losses {
   /** The command, or what a tool was asked for; empty before it begins. */
   asked: string;
+  /** It has only left processes running, such as a server. What happens then to the files of the program is a person's doing. */
+  hasEnded?: boolean;
   /** Nobody learns when its processes end. */
   endsUnseen?: boolean;
 }
@@ -104,18 +106,28 @@ export function startGuard(vault: string): () => Promise<void> {
     }
   };
 
-  const update = ({ ended, next, part }: { ended?: RunningWork; next?: string; part?: string } = {}) =>
+  interface Occasion {
+    ended?: RunningWork;
+    /** Whether its processes have ended, too. */
+    isGone?: boolean;
+    next?: string;
+    part?: string;
+  }
+  const update = ({ ended, isGone = false, next, part }: Occasion = {}) =>
     enqueue(async () => {
       if (isClosed) throw new Error('The vault has been closed');
-      const named = [...commands].flatMap(({ asked }) => namedOwnFiles(asked));
-      const isAnyRunning = [...commands].some((command) => command !== ended);
+      const working = [...commands].filter(({ hasEnded }) => !hasEnded);
+      const named = working.flatMap(({ asked }) => namedOwnFiles(asked));
+      const isAnyAtWork = working.some((command) => command !== ended);
+      const isAnyLeft = [...commands].some((command) => command !== ended || !isGone);
+      const running = isAnyAtWork ? 'command' : isAnyLeft ? 'server' : 'nothing';
       thread ??= startThread<SnapshotTasks>(scriptUrl, place, 'The snapshot of the notes has been closed');
       try {
         for (let attempt = 1, isDone = false; !isDone && attempt <= MAX_ATTEMPTS; attempt++) {
           await thread.ask('look', part);
-          const found = await thread.ask('update', named, isAnyRunning, next);
+          const found = await thread.ask('update', named, running, next);
           tell(found);
-          isDone = found.isDone || isAnyRunning;
+          isDone = found.isDone || isAnyAtWork;
         }
       } catch (error) {
         logger.error('The files could not be compared with their snapshot:', error);
@@ -123,13 +135,15 @@ export function startGuard(vault: string): () => Promise<void> {
         thread = undefined; // the next one begins with what is on the disk
         throw error;
       } finally {
-        if (ended) commands.delete(ended); // until now somebody may ask for what it has taken
+        // Until now somebody may ask for what it has taken.
+        if (ended) ended.hasEnded = true;
+        if (ended && isGone) commands.delete(ended);
       }
     });
-  const updateAlone = (ended?: RunningWork) => update({ ended }).catch(() => {}); // it is in the log
+  const updateAlone = (occasion?: Occasion) => update(occasion).catch(() => {}); // it is in the log
   const endUnseen = (command: RunningWork) => {
     command.endsUnseen = true;
-    setTimeout(() => void updateAlone(command), UNSEEN_MS).unref();
+    setTimeout(() => void updateAlone({ ended: command, isGone: true }), UNSEEN_MS).unref();
   };
 
   const begin = async (asked: string): Promise<LookForLosses> => {
@@ -144,13 +158,13 @@ export function startGuard(vault: string): () => Promise<void> {
     Object.assign(command, noWork(), { asked }); // what was lost before is not its work
     return async (processes) => {
       if (processes === 'unseen') endUnseen(command);
-      await update({ ended: processes === 'ended' ? command : undefined });
+      await update({ ended: command, isGone: processes === 'ended' });
       return command;
     };
   };
 
   const bringBackNow = async (part: string) => {
-    if (commands.size === 0) return false;
+    if ([...commands].every(({ hasEnded }) => hasEnded)) return false;
     await update({ part }).catch(() => {});
     return true;
   };
@@ -176,7 +190,7 @@ export function startGuard(vault: string): () => Promise<void> {
     const earlier = noWork();
     commands.add(earlier);
     endUnseen(earlier);
-    await updateAlone();
+    await updateAlone({ ended: earlier });
   };
   const prepare = () => void (thread ?? updateAlone());
   guard = { begin, prepare, bringBack: bringBackNow, started: endEarlierWork() };

@@ -88,6 +88,8 @@ export function hasGrown(path: string, hash: string, former: Uint8Array | string
 
 const SAMPLE = /^large-(\d+)-/;
 const SAMPLE_BYTES = 64_000;
+/** Too large to be kept. */
+export const isLarge = (hash: string): boolean => SAMPLE.test(hash);
 
 /** Identifies a large file, as far as it has this size, by its beginning and its end. */
 function sampleOf(file: number, size: number): string {

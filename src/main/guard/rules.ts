@@ -20,7 +20,7 @@ export const OWN_FOLDER = '.marigrove';
 
 /** Below `.marigrove`. `git-files.ts` keeps them out of git. */
 const RECORDS =
-  /^(?:(?:canvas|channels|deletions|tts-providers)\/|(?:folders|system-prompt-custom|memories\/store)\.json$)/;
+  /^(?:\.git(?:ignore|attributes)$|(?:canvas|channels|deletions|tts-providers)\/|(?:folders|system-prompt-custom|memories\/store)\.json$)/;
 
 export function kindOf(path: string): Kind {
   if (!path.startsWith(`${OWN_FOLDER}/`)) return 'person';
@@ -66,7 +66,7 @@ export function fateOf(change: Change, around: Circumstances): Fate {
   const names = named.filter((name) => path.startsWith(`${OWN_FOLDER}/${name}`));
   if (now ? names.some(Boolean) : names.length > 0 || isDeletedElsewhere(path)) return 'stays';
   const inGit = fateInGit?.(change);
-  if (inGit) return inGit;
+  if (inGit && (inGit !== 'waits' || !hasSteppedAside(path))) return inGit;
   if (kind === 'conversation') return now ? 'grows' : 'back';
   const isMeant = kind !== 'backup' && !hasSteppedAside(path);
   return isMeant && now && !isDamaged(path, former, now) ? 'stays' : 'back';

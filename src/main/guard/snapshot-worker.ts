@@ -39,6 +39,9 @@ export interface Losses {
   lost: string[];
 }
 
+/** A server is what a command has left running. */
+type Running = 'command' | 'server' | 'nothing';
+
 /** The changes since the last look, before it is decided what becomes of them. */
 interface Findings {
   /** The times and the size of each. */
@@ -54,7 +57,8 @@ const MAX_COPIES_KB = 500_000;
 const { vault, skills, folder, mark, vaultId } = workerData as SnapshotPlace;
 const links = `${folder}/files`;
 mustBeFilled(vault);
-let isCommandRunning = existsSync(mark);
+/** What may have changed the files since the last look. */
+let running: Running = existsSync(mark) ? 'command' : 'nothing';
 /** Files of the program that could not be put back yet. */
 let waiting = new Set<string>();
 /** Files of the program that were in the way of git. */
@@ -101,15 +105,19 @@ const tasks = {
    * `named` is what the commands name in `.marigrove`, and `next` a command that begins now. Has to be repeated when it is not
    * done, because somebody is writing the same files.
    */
-  update: (named: readonly string[], isAnyRunning: boolean, next?: string) =>
+  update: (named: readonly string[], nextRunning: Running, next?: string) =>
     enqueue(async (): Promise<Losses & { isDone: boolean }> => {
       const found = findings ?? { changed: new Map(), gone: [] };
       findings = undefined;
       const taken = () => fullPaths([...found.changed.keys()]);
-      const result = await withRoom(() => takeIn(requireStore(), found, named, isAnyRunning), taken, folder);
-      const isMarked = isAnyRunning || waiting.size > 0;
+      const result = await withRoom(
+        () => takeIn(requireStore(), found, named, nextRunning !== 'nothing'),
+        taken,
+        folder,
+      );
+      const isMarked = nextRunning !== 'nothing' || waiting.size > 0;
       if (isMarked !== existsSync(mark)) markRunning(isMarked);
-      isCommandRunning = isAnyRunning;
+      running = nextRunning;
       if (next !== undefined) letGitBegin(next);
       idleTimer = setTimeout(rest, IDLE_TIMEOUT_MS).unref();
       return result;
@@ -118,7 +126,7 @@ const tasks = {
   /** Takes in what the program itself has changed. Returns the backup of what a command had taken from the file before that. */
   takeOwn: (path: string, change: ToldChange) =>
     enqueue(async (): Promise<Backup[]> => {
-      const isFollowed = isCommandRunning || waiting.size > 0 || findings !== undefined;
+      const isFollowed = running !== 'nothing' || waiting.size > 0 || findings !== undefined;
       return store && isFollowed ? takeOwnChange({ vault, links, snapshot: store, files }, path, change) : [];
     }),
 
@@ -150,6 +158,7 @@ function markRunning(isRunning: boolean): void {
 }
 
 function letGitBegin(command: string): void {
+  if (/\bgit\b/.test(command)) git ??= followGit(vault); // a person may have put the conversations into the commits since
   git?.begin();
   aside = new Set(tryTo(() => git?.stepAside(command))); // where that fails, git says why it does not run
 }
@@ -161,7 +170,7 @@ function openSnapshot(): SnapshotStore {
   } catch (error) {
     if (!isDatabaseDamage(error)) throw error;
     rmSync(folder, { recursive: true, force: true });
-    isCommandRunning = false;
+    running = 'nothing';
     return open();
   }
 }
@@ -209,7 +218,8 @@ async function takeIn(
       }
     }
     const needsBackup = (path: string) =>
-      kindOf(path) !== 'backup' && (outcomeOf(path).fate ?? (isCommandRunning ? 'stays' : '')) === 'stays';
+      kindOf(path) !== 'backup' &&
+      (outcomeOf(path).fate ?? (running === 'nothing' ? '' : 'stays')) === 'stays';
     const found = await backUpLost(
       { vault, snapshot, files, current, changed, isNextRunning },
       all.filter(needsBackup),
@@ -249,7 +259,7 @@ function settleOwn(
   };
   for (const path of paths) {
     const known = files.get(path);
-    if (!known || kindOf(path) === 'person' || !(isCommandRunning || waiting.has(path))) continue;
+    if (!known || kindOf(path) === 'person' || !(running === 'command' || waiting.has(path))) continue;
     const content = snapshot.read(known);
     if (content === undefined) continue;
     const { mode, times } = known;
@@ -284,7 +294,7 @@ let idleTimer: NodeJS.Timeout | undefined;
 /** Also lets go of deleted files, which would take their room as long as they are linked. */
 function rest(): void {
   stopHelpers();
-  if (isCommandRunning || waiting.size > 0 || findings) return;
+  if (running !== 'nothing' || waiting.size > 0 || findings) return;
   store?.tidy();
   for (const [path, known] of files) {
     const isLinked = keptAs(path, known.times[2] ?? 0) === 'link';
