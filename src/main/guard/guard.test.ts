@@ -21,7 +21,6 @@ import { makeVault, putFiles } from '../../../tests/support/make-vault';
 import type { DesktopWindow } from '../../platform/desktop/types';
 import { writeFileAtomic } from '../../platform/files';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
-import { tryTo } from '../../shared/values';
 import { appFolders } from '../app-folders';
 import { getShellSession, takeLateNotices } from '../bash/bash-session';
 import { executeBashCommand } from '../bash/execute-bash-command';

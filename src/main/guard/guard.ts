@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { existsSync, readFileSync, realpathSync, renameSync, statSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
-import { isAbsolute, join, relative, resolve } from 'node:path';
+import { isAbsolute, join, resolve } from 'node:path';
 
 import { followOwnChanges, listFolder, type OwnChange } from '../../platform/files';
 import { startThread } from '../../platform/threads';
@@ -10,7 +10,7 @@ import { tryTo } from '../../shared/values';
 import { endsWithin } from '../../shared/wait-at-most';
 import { appFolders, getUserAgentDir } from '../app-folders';
 import { log } from '../logging/logger';
-import { withSlashes } from '../vault/files/vault-path';
+import { pathForTools, withSlashes } from '../vault/files/vault-path';
 import { logDeletion } from './deletions';
 import { namedOwnFiles } from './named-own-files';
 import type { Losses, SnapshotPlace, SnapshotTasks } from './snapshot-worker';
@@ -170,13 +170,12 @@ export function startGuard(vault: string): () => Promise<void> {
   };
 
   const tellOwnChange = ({ path, ...change }: OwnChange) => {
-    const inVault = withSlashes(relative(realVault, path));
-    const isSkill = withSlashes(path).startsWith(`${place.skills}/`);
-    if ((change.after ?? change.text ?? change.added) === undefined) tryTo(() => logDeletion(vault, inVault));
-    const isOutside = inVault.startsWith('../') || isAbsolute(inVault); // on Windows also on another drive
-    if (!thread || (isOutside && !isSkill)) return;
+    const name = withSlashes(pathForTools(realVault, path)); // absolute outside of the vault
+    const isSkill = name.startsWith(`${place.skills}/`);
+    if ((change.after ?? change.text ?? change.added) === undefined) tryTo(() => logDeletion(vault, name));
+    if (!thread || (isAbsolute(name) && !isSkill)) return;
     thread
-      .ask('takeOwn', isSkill ? withSlashes(path) : inVault, change)
+      .ask('takeOwn', name, change)
       .then((backups) => tell({ backups, putBack: [], lost: [] }))
       .catch((error) => logger.warn('The snapshot misses a change:', path, error));
   };
