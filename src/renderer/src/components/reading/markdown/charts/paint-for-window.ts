@@ -1,6 +1,7 @@
 import { isRecord, textOr } from '../../../../../../shared/values';
-import { channelsOf, type ChartTheme, mixColors } from '../../../../lib/chart-theme';
-import type { Part } from './chart-parts';
+import { type ChartTheme, mixColors } from '../../../../lib/chart-theme';
+import { listOf, type Part } from './chart-parts';
+import { areShades, dimGround, makeDarkPainter, turnColor } from './data-colors';
 
 const TEXTS = new Set([
   'label',
@@ -18,22 +19,34 @@ const WHITE = /^(?:#fff(?:fff)?|white)$/i;
 
 /**
  * Gives a chart the colors of the window, because its author cannot know whether it is light or dark: texts, axes and
- * backgrounds lose their own colors, and those of the data change where they could not be told from the card.
+ * backgrounds lose their own colors. Those of the data say something, and are written for a white page: a light window
+ * keeps them, and a dark one changes only how light some of them are.
  */
 export function paintForWindow(option: object, theme: ChartTheme): object {
+  const paint = theme.isDark ? makeDarkPainter(option, theme) : (color: unknown) => color;
+  return paintParts(option, { ...theme, paint });
+}
+
+/** The colors of the window, and those of the data in it. */
+interface Look extends ChartTheme {
+  paint: (color: unknown) => unknown;
+}
+
+function paintParts(option: object, look: Look): object {
   const parts = Object.entries(option).filter(([name]) => name !== 'backgroundColor');
   return Object.fromEntries(
     parts.map(([name, part]) => {
-      if (name === 'color') return [name, [part].flat().map((color, index) => visible(color, index, theme))];
+      if (name === 'color') return [name, [part].flat().map((color) => paintColor(color, look))];
       if (name === 'dataset') return [name, part];
-      if (name === 'baseOption' && isRecord(part)) return [name, paintForWindow(part, theme)];
+      if (name === 'baseOption' && isRecord(part)) return [name, paintParts(part, look)];
       if (name === 'options' && Array.isArray(part))
-        return [name, part.map((one) => (isRecord(one) ? paintForWindow(one, theme) : one))];
+        return [name, part.map((one) => (isRecord(one) ? paintParts(one, look) : one))];
       if (name === 'series')
-        return [name, Array.isArray(part) ? part.map((one, index) => paintSeries(one, index, theme)) : part];
-      if (name === 'visualMap') return [name, [part].flat().map((one) => paintScale(one, theme))];
+        return [name, Array.isArray(part) ? part.map((one, index) => paintSeries(one, index, look)) : part];
+      if (name === 'visualMap') return [name, [part].flat().map((one) => paintScale(one, look))];
       if (name === 'calendar') return [name, [part].flat().map(paintCalendar)];
-      if (name === 'graphic') return [name, [part].flat().map((one) => paintGraphic(one, theme))];
+      if (name === 'graphic') return [name, [part].flat().map((one) => paintGraphic(one, look))];
+      if (name === 'toolbox') return [name, paintToolbox(part, look)];
       return [name, withoutColors(part)];
     }),
   );
@@ -41,16 +54,16 @@ export function paintForWindow(option: object, theme: ChartTheme): object {
 
 const OUTSIDE = /^(?:top|right|bottom|left|outside|outer)$/;
 
-function paintSeries(series: unknown, index: number, theme: ChartTheme): unknown {
-  const painted = paintData(series, index, theme);
+function paintSeries(series: unknown, index: number, look: Look): unknown {
+  const painted = paintData(series, look);
   if (!isRecord(painted)) return painted;
   const label = isRecord(painted.label) ? painted.label : {};
   const { markLine, markPoint } = painted;
-  const onLines = { color: theme.textColor, textBorderColor: theme.cardBg, textBorderWidth: 3 };
+  const onLines = { color: look.textColor, textBorderColor: look.cardBg, textBorderWidth: 3 };
   return {
     ...painted,
-    ...colorsOf(painted, index, theme),
-    label: { ...outlineOf(painted.type, label.position, theme), ...label },
+    ...colorsOf(painted, index, look),
+    label: { ...outlineOf(painted.type, label.position, look), ...label },
     ...(isRecord(markLine) && {
       markLine: { ...markLine, label: { ...onLines, ...(markLine.label as Part) } },
     }),
@@ -61,8 +74,8 @@ function paintSeries(series: unknown, index: number, theme: ChartTheme): unknown
 }
 
 /** Where the library has colors of its own for a white or a black page. */
-function colorsOf(series: Part, index: number, theme: ChartTheme): Part {
-  const { palette, borderColor, cardBg, textColor } = theme;
+function colorsOf(series: Part, index: number, look: Look): Part {
+  const { palette, borderColor, cardBg, textColor } = look;
   const color = palette[index % palette.length]!;
   const merge = (name: string, colors: Part): Part => ({ [name]: { ...colors, ...(series[name] as Part) } });
   switch (series.type) {
@@ -87,40 +100,41 @@ function colorsOf(series: Part, index: number, theme: ChartTheme): Part {
   }
 }
 
-/** Colors for a range of numbers. In a dark window the lowest are dark, or the eye would take them for the highest. */
-function paintScale(scale: unknown, theme: ChartTheme): unknown {
+/** Colors for a range of numbers, or for the parts of one. */
+function paintScale(scale: unknown, look: Look): unknown {
   if (!isRecord(scale)) return scale;
-  const painted = paintData(scale, 0, theme) as Part;
-  const { inRange, pieces } = painted;
-  if (Array.isArray(pieces) && pieces.some((piece) => isRecord(piece) && piece.color)) {
-    const colors = scaleFor(
-      pieces.map((piece: Part) => piece.color),
-      theme,
+  const painted = paintData(scale, look) as Part;
+  const pieces = listOf(scale.pieces);
+  if (pieces.some(({ color }) => color)) {
+    const paint = painterOf(
+      pieces.toSorted((a, b) => startOf(a) - startOf(b)).map(({ color }) => color),
+      look,
     );
-    return { ...painted, pieces: pieces.map((piece: Part, at) => ({ ...piece, color: colors[at] })) };
+    return { ...painted, pieces: pieces.map((piece) => ({ ...piece, color: paint(piece.color) })) };
   }
-  const own = isRecord(inRange) ? inRange : {};
+  const own = isRecord(scale.inRange) ? scale.inRange : {};
+  if (isRecord(own.color)) return painted; // by name
   const isPlain = Object.keys(own).every((name) => name === 'color');
   if (!own.color && !isPlain) return painted; // sizes
-  return { ...painted, inRange: { ...own, color: scaleFor([own.color ?? []].flat(), theme) } };
+  const { cardBg, palette } = look;
+  const colors = own.color ? [own.color].flat() : [];
+  const color =
+    colors.length > 0
+      ? colors.map(painterOf(colors, look))
+      : [mixColors(palette[0]!, cardBg, 0.15), palette[0]];
+  return { ...painted, inRange: { ...own, color } };
 }
 
-const isPale = (color: unknown): boolean =>
-  WHITE.test(String(color)) ||
-  (HEX.test(String(color)) && Math.min(...channelsOf(longHex(String(color)))) > 200);
+const startOf = ({ value, min, gte, gt }: Part): number => Number(value ?? min ?? gte ?? gt ?? -Infinity);
 
-function scaleFor(colors: unknown[], theme: ChartTheme): unknown[] {
-  const { isDark, cardBg, palette } = theme;
-  const lowest = mixColors(palette[0]!, cardBg, 0.15);
-  if (colors.length === 0) return [lowest, palette[0]];
-  if (!isDark || !isPale(colors[0])) return colors;
-  return [
-    lowest,
-    ...colors
-      .slice(1)
-      .reverse()
-      .map((color) => visible(color, 0, theme)),
-  ];
+/**
+ * In a dark window the lowest numbers are dark, or the eye would take them for the highest. That goes for shades of one
+ * color alone: gray for "no plan", green for "done" and red for "missed" get darker, too, and each says something else.
+ */
+function painterOf(colors: unknown[], look: Look): (color: unknown) => unknown {
+  const isTurned = look.isDark && areShades(colors);
+  return (color) =>
+    isTurned || (look.isDark && WHITE.test(String(color))) ? turnColor(color, look) : paintColor(color, look);
 }
 
 /** The library outlines labels for a white or a black page. */
@@ -144,6 +158,14 @@ const paintGraphic = (one: unknown, { textColor }: ChartTheme): unknown =>
     ? { ...one, style: { ...one.style, fill: textColor } }
     : one;
 
+/** A saved picture is seen on other pages than the card. */
+function paintToolbox(toolbox: unknown, { cardBg }: ChartTheme): unknown {
+  const painted = withoutColors(toolbox);
+  const feature = isRecord(painted) && isRecord(painted.feature) ? painted.feature : {};
+  const saveAsImage = { ...(feature.saveAsImage as Part), backgroundColor: cardBg };
+  return feature.saveAsImage ? { ...(painted as Part), feature: { ...feature, saveAsImage } } : painted;
+}
+
 function withoutColors(part: unknown): unknown {
   if (Array.isArray(part)) return part.map(withoutColors);
   if (!isRecord(part)) return part;
@@ -153,31 +175,27 @@ function withoutColors(part: unknown): unknown {
   );
 }
 
-function paintData(part: unknown, index: number, theme: ChartTheme): unknown {
-  if (Array.isArray(part)) return part.map((entry, at) => paintData(entry, index + at, theme));
+/** What lies behind the data. */
+const GROUNDS = new Set(['markArea', 'backgroundStyle']);
+
+function paintData(part: unknown, look: Look): unknown {
+  if (Array.isArray(part)) return part.map((entry) => paintData(entry, look));
   if (!isRecord(part)) return part;
   return Object.fromEntries(
     Object.entries(part).map(([name, value]) => {
       if (TEXTS.has(name)) return [name, withoutColors(value)];
       // A white line between two slices stands for the page.
-      if (name === 'borderColor' && WHITE.test(String(value))) return [name, theme.cardBg];
-      return [name, COLOR.test(name) ? visible(value, index, theme) : paintData(value, index, theme)];
+      if (name === 'borderColor' && WHITE.test(String(value))) return [name, look.cardBg];
+      if (COLOR.test(name)) return [name, paintColor(value, look)];
+      const isOpaqueGround = look.isDark && GROUNDS.has(name) && !JSON.stringify(value).includes('"opacity"');
+      return [name, paintData(value, isOpaqueGround ? { ...look, paint: dimGround } : look)];
     }),
   );
 }
 
-const HEX = /^#(?:[\da-f]{3}|[\da-f]{6})$/i;
-const longHex = (color: string): string => (color.length === 4 ? color.replace(/[\da-f]/gi, '$&$&') : color);
-const LEAST_DIFFERENCE = 46;
-
-/** A color that can be told from the card, or else one of the theme. */
-function visible(color: unknown, index: number, { cardBg, palette }: ChartTheme): unknown {
-  if (typeof color !== 'string' || !HEX.test(color)) return color;
-  const channels = channelsOf(longHex(color));
-  const card = channelsOf(cardBg);
-  // The eye tells shades of green apart best, and shades of blue worst.
-  const difference = Math.hypot(
-    ...[0.55, 0.77, 0.33].map((weight, at) => weight * (channels[at]! - card[at]!)),
-  );
-  return difference < LEAST_DIFFERENCE ? palette[index % palette.length] : color;
+/** One color, or those of a gradient or a list. */
+function paintColor(color: unknown, look: Look): unknown {
+  if (Array.isArray(color)) return color.map((one) => paintColor(one, look));
+  if (!isRecord(color)) return look.paint(color);
+  return Object.fromEntries(Object.entries(color).map(([name, value]) => [name, paintColor(value, look)]));
 }
