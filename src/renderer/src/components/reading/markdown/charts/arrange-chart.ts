@@ -1,4 +1,4 @@
-import { isRecord, numberOr, optionalText, textOr } from '../../../../../../shared/values';
+import { isRecord, listOr, numberOr, optionalText, textOr } from '../../../../../../shared/values';
 import {
   CHART_HEIGHT,
   GAP,
@@ -112,9 +112,7 @@ function placeLegend({ legend: legends, dataset }: Part, series: Part[], width: 
   // Slices without room for their names need a legend, which replaces that of the option.
   const isCrowded = series.some((one) => isLabelledPie(one) && isCrowdedPie(one, series, width));
   const legend = isCrowded ? {} : listOf(legends)[0];
-  const named = series.flatMap(({ type, name, data }) =>
-    type === 'pie' || type === 'funnel' || type === 'radar' ? listOf(data).map(nameOf) : [nameOf({ name })],
-  );
+  const named = series.flatMap(namesInLegend);
   const entries = Array.isArray(legend?.data) ? legend.data.map(nameOf) : named;
   const names = [...new Set(entries.filter(Boolean))];
   const isNameless = names.length === 0 && !dataset;
@@ -128,6 +126,13 @@ function placeLegend({ legend: legends, dataset }: Part, series: Part[], width: 
   const texts = names.map(formatter);
   const isLong = series.length === 1 && countRows(texts, width) > 2;
   return (isLong && legendBeside(captions, width, top)) || legendAbove({ formatter }, texts, 5, width, top);
+}
+
+function namesInLegend({ type, name, data, categories }: Part): string[] {
+  if (type === 'pie' || type === 'funnel' || type === 'radar') return listOf(data).map(nameOf);
+  if (type === 'graph') return listOf(categories).map(nameOf);
+  if (type === 'themeRiver') return listOr(data).map((row) => nameOf(listOr(row)[2]));
+  return [nameOf({ name })];
 }
 
 function countRows(texts: string[], width: number): number {

@@ -51,3 +51,24 @@ export function circle({ width, top, bottom }: Room, share: number): Part {
   const height = CHART_HEIGHT - top - bottom;
   return { center: [width / 2, top + height / 2], radius: (Math.min(width, height) / 2) * share };
 }
+
+/**
+ * How far an arc reaches below its middle, as a share of its radius: half a ring may lie above it. In degrees, clockwise
+ * from `start` to `end`, and 90 is at the top.
+ */
+export function depthOfArc(start: number, end: number): number {
+  const turn = (angle: number) => ((angle % 360) + 360) % 360;
+  const sink = (angle: number) => -Math.sin((angle * Math.PI) / 180);
+  const holdsBottom = turn(start + 90) <= (turn(start - end) || 360);
+  return holdsBottom ? 1 : Math.max(0, sink(start), sink(end));
+}
+
+/** As large as the height allows, and in its middle, with what reaches below the arc. */
+export function placeArc(
+  depth: number,
+  height: number,
+  mostRadius: number,
+): { radius: number; middle: number } {
+  const radius = Math.min(height / (1 + depth), mostRadius);
+  return { radius, middle: (height + radius * (1 - depth)) / 2 };
+}

@@ -29,7 +29,7 @@ export function placeSystems(chart: Part, series: Part[], room: Room): Part {
     parts.grid = {
       ...without(listOf(chart.grid)[0] ?? {}, [...PLACE, 'containLabel']),
       left: GAP, // the library makes a little too little room for long names
-      right: hasSliderBeside ? 48 : roomAtEnd(series, xAxes),
+      right: hasSliderBeside ? 48 : roomAtEnd(series, xAxes, width),
       top: top + (yAxes.some(({ name }) => name) ? 0 : 12),
       bottom,
       outerBoundsMode: 'same',
@@ -86,12 +86,22 @@ function namesInDataset(dataset: unknown, series: Part[]): unknown[] {
 
 const LABEL_AT_END = 52;
 
-/** Numbers to the right of horizontal bars need room behind the longest. */
-const roomAtEnd = (series: Part[], xAxes: Part[]): number =>
-  !xAxes.some(isCategory) &&
-  series.some(({ label }) => isRecord(label) && label.show && label.position === 'right')
-    ? LABEL_AT_END
-    : 16;
+/** Numbers to the right of horizontal bars need room behind the longest, and names at the ends of lines behind these. */
+function roomAtEnd(series: Part[], xAxes: Part[], width: number): number {
+  const hasNumbers =
+    !xAxes.some(isCategory) &&
+    series.some(({ label }) => isRecord(label) && label.show && label.position === 'right');
+  const names = series.flatMap((one) =>
+    isRecord(one.endLabel) && one.endLabel.show ? [textAtEnd(one, one.endLabel)] : [],
+  );
+  return Math.max(hasNumbers ? LABEL_AT_END : 16, Math.min(widestOf(names) + 2 * GAP, width / 3));
+}
+
+function textAtEnd({ name, data }: Part, { formatter }: Part): string {
+  const last = listOr(data).at(-1);
+  const value = [isRecord(last) ? last.value : last].flat().at(-1);
+  return textOr(formatter, '{c}').replace('{a}', textOr(name, '')).replace('{c}', String(value));
+}
 
 const isCategory = ({ type, data }: Part): boolean => type === 'category' || (!type && Array.isArray(data));
 

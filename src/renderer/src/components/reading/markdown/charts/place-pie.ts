@@ -1,5 +1,14 @@
 import { isRecord, listOr, numberOr, optionalText } from '../../../../../../shared/values';
-import { CHART_HEIGHT, listOf, nameOf, type Part, type Room, widestOf } from './chart-parts';
+import {
+  CHART_HEIGHT,
+  depthOfArc,
+  listOf,
+  nameOf,
+  type Part,
+  placeArc,
+  type Room,
+  widestOf,
+} from './chart-parts';
 
 /** Whether each slice has its name beside it, so that a legend would say it twice. */
 export const isLabelledPie = (series: Part): boolean => series.type === 'pie' && hasNames(series);
@@ -85,9 +94,24 @@ export function placePie(pie: Part, series: Part[], { width, top, bottom, beside
     labelLine: { ...(pie.labelLine as Part), show: isNamed && !isInside },
   };
   if (series.length > 1) return names;
-  const most = Math.min(width - beside, CHART_HEIGHT - top - bottom) / 2;
+  const height = CHART_HEIGHT - top - bottom;
+  const depth = depthOfPie(pie);
+  const most = placeArc(depth, height, (width - beside) / 2).radius;
   const outer = isInside || isCrowded ? 0.94 * most : Math.min(0.76 * most, radiusBetweenTexts(pie, width));
   const [innerBefore, outerBefore] = listOr(pie.radius).map((part) => Number.parseFloat(String(part)));
   const inner = innerBefore && outerBefore ? (innerBefore / outerBefore) * outer : 0;
-  return { ...names, right: beside, center: ['50%', '50%'], radius: [inner, outer] };
+  const { middle } = placeArc(depth, height, outer);
+  return { ...names, right: beside, center: ['50%', middle], radius: [inner, outer] };
+}
+
+/** Half a pie ends early, or its last slice cannot be seen. */
+function depthOfPie({ startAngle, endAngle, data }: Part): number {
+  const start = numberOr(startAngle, 90);
+  const slices = listOf(data);
+  const valueOf = (slice?: Part) => numberOr(slice?.value, 0);
+  const last = slices.at(-1);
+  const { color, opacity } = isRecord(last?.itemStyle) ? last.itemStyle : {};
+  const hidden = color === 'none' || color === 'transparent' || opacity === 0 ? valueOf(last) : 0;
+  const sum = slices.reduce((total, slice) => total + valueOf(slice), 0);
+  return depthOfArc(start, numberOr(endAngle, start - 360 * (1 - hidden / (sum || 1))));
 }

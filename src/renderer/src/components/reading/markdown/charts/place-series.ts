@@ -2,11 +2,13 @@ import { isRecord, listOr, numberOr } from '../../../../../../shared/values';
 import {
   CHART_HEIGHT,
   circle,
+  depthOfArc,
   GAP,
   LABEL_FONT_SIZE,
   listOf,
   nameOf,
   type Part,
+  placeArc,
   PLACE,
   type Room,
   widestOf,
@@ -92,9 +94,11 @@ const namePoint = (markPoint: Part): Part => ({
 
 /** The text of a line across the chart stands on the line, because there is no room beside it. */
 function placeLineAcross(markLine: Part): Part {
-  const isAcross = listOf(markLine.data).every(({ xAxis }) => xAxis === undefined);
-  const label = { ...(markLine.label as Part), ...(isAcross && { position: 'insideEndTop' }) };
-  return { markLine: { symbol: 'none', ...markLine, label } };
+  const placeText = (line: unknown): unknown =>
+    isRecord(line) && line.xAxis === undefined
+      ? { ...line, label: { ...(line.label as Part), position: 'insideEndTop' } }
+      : line;
+  return { markLine: { symbol: 'none', ...markLine, data: listOr(markLine.data).map(placeText) } };
 }
 
 const WIDEST_BAR = 80;
@@ -141,8 +145,13 @@ function placeSunburst({ data, label }: Part, room: Room): Part {
 const PALE_AREA = { opacity: 0.2 };
 
 /** The areas below lines hide each other unless they are stacked. */
-const placeLine = ({ areaStyle, stack }: Part): Part =>
-  areaStyle && !stack ? { areaStyle: { ...PALE_AREA, ...(areaStyle as Part) } } : {};
+const placeLine = ({ areaStyle, stack, endLabel, label }: Part): Part => ({
+  ...(areaStyle && !stack ? { areaStyle: { ...PALE_AREA, ...(areaStyle as Part) } } : {}),
+  // The names at the ends of two lines stand beside each other, where one would hide the other.
+  ...(isRecord(endLabel) && !(isRecord(label) && label.show)
+    ? { labelLayout: { moveOverlap: 'shiftY' } }
+    : {}),
+});
 
 /** Groups have their names above them. The way back stands below, where a click leads into a group. */
 function placeTreemap(treemap: Part, { bottom }: Room): Part {
@@ -176,10 +185,18 @@ function placeTree(tree: Part, { top, bottom }: Room): Part {
   };
 }
 
-/** The arc of a gauge is open below, so its middle lies low. */
-function placeGauge({ endAngle }: Part, room: Room): Part {
-  const { width, top, bottom } = room;
-  if (numberOr(endAngle, -45) < -90) return circle(room, 1);
-  const radius = Math.min((CHART_HEIGHT - top - bottom) / 1.75, width / 2);
-  return { center: [width / 2, top + radius], radius };
+/** The height of a text in a gauge, as a share of the radius. */
+const TEXT_HEIGHT = 0.12;
+
+/** The arc of a gauge is open below, where its texts may stand. */
+function placeGauge({ startAngle, endAngle, title, detail, data }: Part, { width, top, bottom }: Room): Part {
+  const endOf = (text: unknown, usual: number) => {
+    const [, place = usual] = listOr(isRecord(text) ? text.offsetCenter : undefined);
+    return Number.parseFloat(String(place)) / 100 + TEXT_HEIGHT;
+  };
+  const ends = listOf(data).flatMap((item) => [endOf(item.title, 0), endOf(item.detail, 0)]);
+  const depth = depthOfArc(numberOr(startAngle, 225), numberOr(endAngle, -45));
+  const lowest = Math.max(depth, endOf(title, 20), endOf(detail, 40), ...ends);
+  const { radius, middle } = placeArc(lowest, CHART_HEIGHT - top - bottom - GAP, width / 2);
+  return { center: [width / 2, top + middle], radius };
 }
