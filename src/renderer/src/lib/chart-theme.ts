@@ -35,10 +35,25 @@ interface ThemeColors {
 }
 
 /** For more than eight series or slices: the colours of the palette, and then paler ones. */
-export const longPalette = ({ palette, cardBg }: ChartTheme): string[] => [
+const longPalette = ({ palette, cardBg }: ChartTheme): string[] => [
   ...palette,
   ...palette.map((color) => mixColors(color, cardBg, 0.5)),
 ];
+
+/**
+ * A chart with the colors of the theme and this style, unless its option sets others. One with a timeline has all its
+ * settings in `baseOption`, and the library reads none beside it.
+ */
+export function withChartDefaults(
+  option: { baseOption?: object },
+  theme: ChartTheme,
+  style: object = {},
+): Record<string, unknown> {
+  const defaults = { color: longPalette(theme), ...style };
+  return option.baseOption
+    ? { ...option, baseOption: { ...defaults, ...option.baseOption } }
+    : { ...defaults, ...option };
+}
 
 const light = (colors: ThemeColors): ChartTheme => completed(colors, false);
 const dark = (colors: ThemeColors): ChartTheme => completed(colors, true);

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 
 import { errorOf, FAILURES } from '../../../../shared/failures';
 import { useChartTheme } from '../../hooks/useChartTheme';
-import { longPalette } from '../../lib/chart-theme';
+import { withChartDefaults } from '../../lib/chart-theme';
 import type { ECharts } from '../../lib/echarts';
 import { useLanguage } from '../../lib/language';
 import { prefersReducedMotion } from '../../lib/prefers-reduced-motion';
@@ -40,6 +40,7 @@ export function EChart({ option, arrange, className, label }: EChartProps) {
     const make = ({ init }: typeof import('../../lib/echarts')) => {
       if (left || !place.current) return;
       made = init(place.current, isDark ? 'dark' : null, { locale });
+      made.on('finished', () => setIsDrawn(true)); // when its animation has ended, or at once without one
       setChart(made);
     };
     // Rethrown in a state update, because error boundaries do not catch rejected promises.
@@ -69,14 +70,11 @@ export function EChart({ option, arrange, className, label }: EChartProps) {
   useEffect(() => {
     if (!chart || chart.isDisposed()) return; // a new one is on its way
     const arranged = arrange?.(option, chart.getWidth()) ?? option;
-    chart.setOption(withDefaults({ color: longPalette(theme), ...windowStyle() }, arranged), true);
+    chart.setOption(withChartDefaults(arranged, theme, windowStyle()), true);
     // The library silently drops series of unknown types.
     const { series } = chart.getOption();
     if (Array.isArray(series) && series.length === 0) throw errorOf(FAILURES.chartUnknownSeries);
   }, [chart, theme, option, arrange]);
-  useEffect(() => {
-    if (!chart?.isDisposed()) chart?.on('finished', () => setIsDrawn(true)); // when its animation has ended
-  }, [chart]);
 
   useEffect(() => {
     // Merged, so that what a person has zoomed or hidden stays so.
@@ -86,12 +84,6 @@ export function EChart({ option, arrange, className, label }: EChartProps) {
 
   return <div ref={place} role="img" aria-label={label} aria-busy={!isDrawn} className={className} />;
 }
-
-/** An option with a timeline has all its settings in `baseOption`, and the library reads none beside it. */
-const withDefaults = (defaults: object, option: { baseOption?: object }): Record<string, unknown> =>
-  option.baseOption
-    ? { ...option, baseOption: { ...defaults, ...option.baseOption } }
-    : { ...defaults, ...option };
 
 const windowStyle = () => ({
   backgroundColor: 'transparent',

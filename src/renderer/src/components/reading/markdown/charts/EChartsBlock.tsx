@@ -1,8 +1,7 @@
-import { useEffect, useMemo, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 
 import { validateChartOption } from '../../../../../../shared/chart-option';
 import { describeFailure } from '../../../../../../shared/describe-failure';
-import { errorOf, FAILURES } from '../../../../../../shared/failures';
 import { useChartTheme } from '../../../../hooks/useChartTheme';
 import { classNames } from '../../../../lib/class-names';
 import { useLanguage, useText } from '../../../../lib/language';
@@ -11,11 +10,10 @@ import { FailureBox, PartErrorBoundary } from '../../../ui/PartErrorBoundary';
 import { useIsGrowing } from '../growing';
 import { arrangeChart } from './arrange-chart';
 import { nameChart } from './chart-names';
-import { writeForReader } from './for-reader';
+import { dressChart } from './dress-chart';
 import { LoadingBlock } from './LoadingBlock';
-import { paintForWindow } from './paint-for-window';
 import { sanitizeOption } from './sanitize-option';
-import { rendersInTime } from './try-chart';
+import { tryChart } from './try-chart';
 
 const TEXT = {
   en: {
@@ -57,27 +55,35 @@ export function EChartsBlock({ jsonString, compact = false, embedded = false }: 
   return <div className={classNames(compact ? 'my-2' : 'my-4', !embedded && 'reading-inset')}>{drawn}</div>;
 }
 
+const CHART_SIZE = 'relative h-75 min-w-90';
+
 function TestedChart({ option }: { option: object }) {
   const language = useLanguage();
   const theme = useChartTheme();
-  const painted = useMemo(
-    () => paintForWindow(writeForReader(option, language), theme),
-    [option, theme, language],
-  );
-  const [trial, setTrial] = useState<{ option: object; isInTime: boolean }>();
+  const place = useRef<HTMLDivElement>(null);
+  const [trial, setTrial] = useState<{ option: object; failure?: Error }>();
   useEffect(() => {
     let current = true;
-    const finish = (isInTime: boolean) => current && setTrial({ option, isInTime });
-    rendersInTime(option).then(finish, () => finish(true)); // without a test it renders all the same
+    const width = place.current?.clientWidth ?? 0;
+    void tryChart({ option, width, language, theme }).then(
+      (failure) => current && setTrial({ option, failure }),
+    );
     import('../../../../lib/echarts').catch(() => {}); // preloads; an error shows when it is needed
     return () => {
       current = false;
     };
-  }, [option]);
-  if (trial?.option !== option) return <div aria-busy className="h-75" />;
-  if (!trial.isInTime) throw errorOf(FAILURES.chartTooComplex);
+  }, [option]); // eslint-disable-line react/exhaustive-deps -- other colors and words change nothing in how it is drawn
+  if (trial?.option !== option) return <div ref={place} aria-busy className={CHART_SIZE} />;
+  if (trial.failure) throw trial.failure;
+  return <DressedChart option={option} />;
+}
+
+function DressedChart({ option }: { option: object }) {
+  const language = useLanguage();
+  const theme = useChartTheme();
+  const dressed = useMemo(() => dressChart(option, language, theme), [option, theme, language]);
   const label = nameChart(option, language);
-  return <EChart option={painted} arrange={arrangeChart} className="relative h-75 min-w-90" label={label} />;
+  return <EChart option={dressed} arrange={arrangeChart} className={CHART_SIZE} label={label} />;
 }
 
 /** A chart in a text. While the text is streaming, an incomplete option shows a loading state instead of an error. */

@@ -1,14 +1,34 @@
+import { errorOf, FAILURES } from '../../../../../../shared/failures';
+import type { Language } from '../../../../../../shared/types/settings';
+import type { ChartTheme } from '../../../../lib/chart-theme';
 import { makeTimedWorker } from '../../../../lib/timed-worker';
+
+/** An option, and all that the window draws it with. */
+export interface ChartTrial {
+  option: object;
+  width: number;
+  language: Language;
+  theme: ChartTheme;
+}
 
 const TIMEOUT_MS = 2000;
 
-const trials = makeTimedWorker<true>(
+const trials = makeTimedWorker<string>(
   () => new Worker(new URL('./chart-trial-worker.ts', import.meta.url), { type: 'module' }),
   TIMEOUT_MS,
 );
 
 /**
- * Tests in a web worker, with a timeout, whether an option renders in time. The chart library runs on the main
- * thread, where nothing can stop it, and one large number in an option is enough to block the window for hours.
+ * Draws a chart in a web worker first, with a timeout, and answers why it cannot be drawn. The chart library runs on the
+ * main thread, where nothing can stop it, and one large number in an option is enough to block the window for hours.
  */
-export const rendersInTime = async (option: object): Promise<boolean> => (await trials.ask(option)) ?? false;
+export async function tryChart(trial: ChartTrial): Promise<Error | undefined> {
+  let failure: string | undefined;
+  try {
+    failure = await trials.ask(trial);
+  } catch {
+    return undefined; // a trial that does not begin says nothing about the chart
+  }
+  if (failure === undefined) return errorOf(FAILURES.chartTooComplex);
+  return failure ? new Error(failure) : undefined;
+}
