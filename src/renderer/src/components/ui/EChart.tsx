@@ -6,6 +6,7 @@ import { withChartDefaults } from '../../lib/chart-theme';
 import type { ECharts } from '../../lib/echarts';
 import { useLanguage } from '../../lib/language';
 import { prefersReducedMotion } from '../../lib/prefers-reduced-motion';
+import { beginDrawing } from '../../lib/stopped-window';
 
 interface EChartProps {
   /** The ECharts option. Pass the same object until something changes, because a new one redraws the chart. */
@@ -70,7 +71,12 @@ export function EChart({ option, arrange, className, label }: EChartProps) {
   useEffect(() => {
     if (!chart || chart.isDisposed()) return; // a new one is on its way
     const arranged = arrange?.(option, chart.getWidth()) ?? option;
-    chart.setOption(withChartDefaults(arranged, theme, windowStyle()), true);
+    const endDrawing = beginDrawing();
+    try {
+      chart.setOption(withChartDefaults(arranged, theme, windowStyle()), true);
+    } finally {
+      endDrawing();
+    }
     // The library silently drops series of unknown types.
     const { series } = chart.getOption();
     if (Array.isArray(series) && series.length === 0) throw errorOf(FAILURES.chartUnknownSeries);

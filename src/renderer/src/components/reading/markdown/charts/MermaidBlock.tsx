@@ -4,6 +4,7 @@ import { type RefObject, useCallback, useEffect, useId, useRef, useState } from 
 import { describeFailure } from '../../../../../../shared/describe-failure';
 import { useChartTheme } from '../../../../hooks/useChartTheme';
 import { useLanguage } from '../../../../lib/language';
+import { beginDrawing } from '../../../../lib/stopped-window';
 import { IconButton } from '../../../ui/Button';
 import { FailureBox } from '../../../ui/PartErrorBoundary';
 import { useIsGrowing } from '../growing';
@@ -124,10 +125,13 @@ function useDrawing(code: string, place: RefObject<HTMLElement | null>): Drawing
     let current = true;
     const width = changedWidth || (place.current?.clientWidth ?? 0);
     const show = (next: Drawing) => current && setDrawing(next);
-    drawDiagram(`${id}_${Date.now()}`, code, theme, width - CARD_PADDING).then(
-      (svg) => show({ svg }),
-      (error) => show({ error: error instanceof Error ? error.message : '' }),
-    );
+    const endDrawing = beginDrawing();
+    void drawDiagram(`${id}_${Date.now()}`, code, theme, width - CARD_PADDING)
+      .then(
+        (svg) => show({ svg }),
+        (error) => show({ error: error instanceof Error ? error.message : '' }),
+      )
+      .finally(endDrawing);
     return () => {
       current = false;
     };
