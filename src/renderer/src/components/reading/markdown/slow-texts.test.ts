@@ -4,6 +4,7 @@ import { preprocessObsidianImageEmbeds } from '../obsidian-embed';
 import { endBareAddresses } from './bare-addresses';
 import { nameDiagram } from './charts/chart-names';
 import { keepWords, quoteLabels } from './charts/diagram-words';
+import { ganttLook } from './charts/gantt';
 import { preprocessObsidianFootnotes } from './footnotes';
 import { keepFormulas } from './formulas';
 import { isTooComplex } from './is-too-complex';
@@ -26,6 +27,14 @@ test.each([
   ['open notes', '^[', hasFootnotes],
   ['open charts', '```echarts\n\n', splitSpecialBlocks],
   ['blank lines in a diagram', '\n', (text: string) => nameDiagram(text, 'en')],
+  ['blank lines before a diagram', '\n', (text: string) => keepWords(`${text}1`)],
+  ['line ends in a Gantt chart', '\r', (text: string) => ganttLook(text, 700)],
+  [
+    'blanks between states',
+    `a -->${' '.repeat(900)}: b\r\n`,
+    (text: string) => keepWords(`stateDiagram\n${text}`),
+  ],
+  ['blanks in a pie', `${' '.repeat(190)}:\n`, (text: string) => quoteLabels(`pie\n${text}`)],
   ['addresses before a mark', '，https://', endBareAddresses],
   ['open addresses', 'https://', (text: string) => endBareAddresses(`，${text}`)],
   ['open nodes', 'a[(', (text: string) => quoteLabels(`graph TD\n${text.replace(/.{999}/g, '$&\n')}`)],

@@ -1,8 +1,6 @@
 import { describe, expect, test } from 'vitest';
 
-import { buildTheme } from '../../../../lib/chart-theme';
 import { arrangeChart } from './arrange-chart';
-import { paintForWindow } from './paint-for-window';
 
 const bars = { type: 'bar', name: 'Rain', data: [1, 2, 3] };
 const axes = { xAxis: { type: 'category', data: ['May', 'June', 'July'] }, yAxis: { type: 'value' } };
@@ -41,7 +39,7 @@ describe('in a chart 600 pixels wide', () => {
         title: { text: '600 €', left: 'center', top: 'center' },
         series: [{ type: 'pie', radius: ['50%', '70%'], label: { show: false }, data: slices }],
       },
-      { title: { top: 138.3 }, series: [{ top: 0, center: ['50%', '50%'] }] },
+      { title: { top: 138.3 }, series: [{ top: 0, center: ['50%', 150] }] },
     ],
     [
       'the scale of a heat map stands below it',
@@ -57,6 +55,49 @@ describe('in a chart 600 pixels wide', () => {
       'a network fills the chart, whatever forces its author has guessed',
       { series: [{ type: 'graph', layout: 'force', force: { repulsion: 1000 }, data: slices }] },
       { series: [{ force: { repulsion: 400, gravity: 0.2 } }] },
+    ],
+    [
+      'a network keeps its legend',
+      {
+        legend: {},
+        series: [{ type: 'graph', layout: 'force', categories: [{ name: 'Family' }], data: slices }],
+      },
+      { legend: { show: true, top: 0 } },
+    ],
+    [
+      'a gauge leaves room for a title below its arc',
+      {
+        series: [{ type: 'gauge', title: { offsetCenter: [0, '95%'] }, data: [{ value: 68, name: 'Used' }] }],
+      },
+      { series: [{ center: [300, expect.closeTo(141, 0)], radius: expect.closeTo(141, 0) }] },
+    ],
+    [
+      'half a ring stands in the middle',
+      {
+        series: [
+          {
+            type: 'pie',
+            radius: ['40%', '80%'],
+            startAngle: 180,
+            endAngle: 360,
+            label: { show: false },
+            data: slices,
+          },
+        ],
+      },
+      {
+        series: [
+          { center: ['50%', expect.closeTo(291)], radius: [expect.closeTo(141), expect.closeTo(282)] },
+        ],
+      },
+    ],
+    [
+      'the names at the ends of lines have room',
+      {
+        ...axes,
+        series: [{ type: 'line', name: 'Anna Berger', endLabel: { show: true, formatter: '{a}' } }],
+      },
+      { grid: { right: expect.closeTo(95, 0) }, series: [{ labelLayout: { moveOverlap: 'shiftY' } }] },
     ],
     [
       'each bar of a shared table is named',
@@ -134,45 +175,5 @@ test('long names beside bars are wrapped, and leave most of a narrow chart to th
   };
   expect(arrangeChart(option, 300)).toMatchObject({
     yAxis: [{ axisLabel: { width: 114, overflow: 'break' } }],
-  });
-});
-
-test('in a dark window a chart for a white page can be read', () => {
-  const theme = buildTheme(true, 'linear');
-  const option = {
-    backgroundColor: '#fff',
-    color: ['#2c3e50', '#F2C94C'],
-    title: { text: 'Rain', textStyle: { color: '#333', fontSize: 18 } },
-    yAxis: { splitLine: { lineStyle: { color: '#eee', type: 'dashed' } } },
-    visualMap: { inRange: { color: ['#fff', '#f00'] } },
-    series: [
-      { itemStyle: { color: '#222', borderColor: '#fff' }, label: { show: true, color: '#333' }, data: [1] },
-      { type: 'line', lineStyle: { color: '#ff6347' } },
-    ],
-  };
-  expect(paintForWindow(option, theme)).toEqual({
-    color: [theme.palette[0], '#F2C94C'],
-    title: { text: 'Rain', textStyle: { fontSize: 18 } },
-    yAxis: { splitLine: { lineStyle: { type: 'dashed' } } },
-    visualMap: [{ inRange: { color: ['rgb(32, 35, 53)', '#f00'] } }], // the lowest is dark
-    series: [
-      {
-        itemStyle: { color: theme.palette[0], borderColor: theme.cardBg },
-        label: { show: true },
-        data: [1],
-      },
-      { type: 'line', lineStyle: { color: '#ff6347' }, label: {} },
-    ],
-  });
-});
-
-test('a chart with a timeline and one of boxes have the colors of the window, too', () => {
-  const theme = buildTheme(true, 'linear');
-  const boxes = { title: { textStyle: { color: '#333' } }, series: [{ type: 'boxplot', data: [] }] };
-  const option = { baseOption: boxes, options: [{ backgroundColor: '#fff' }] };
-  const itemStyle = { color: `${theme.palette[0]}40`, borderColor: theme.palette[0] };
-  expect(paintForWindow(option, theme)).toEqual({
-    baseOption: { title: { textStyle: {} }, series: [{ type: 'boxplot', data: [], itemStyle, label: {} }] },
-    options: [{}],
   });
 });

@@ -4,8 +4,7 @@ import { isRecord, optionalText } from '../../../../../../shared/values';
 const CHART = { en: 'Chart', zh: '图表' };
 const DIAGRAM = { en: 'Diagram', zh: '图示' };
 
-const TITLE =
-  /^[^\S\n]*(?:(?:pie|gantt|journey|timeline|xychart-beta)\b.*?\s)?(?:acc)?title:?[^\S\n]+(.+)$/im;
+const TITLE = /^[ \t]*(?:(?:pie|gantt|journey|timeline|xychart-beta)\b.*?\s)?(?:acc)?title:?[ \t]+(.+)$/im;
 
 /** What a chart is called for screen readers: by its title, or else by what it shows. */
 export function nameChart(option: object, language: Language): string {

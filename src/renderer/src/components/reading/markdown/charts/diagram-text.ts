@@ -1,3 +1,6 @@
+/** A longer line is no label: it stays as it is, because the expressions that read one may take long. */
+export const LONGEST_LINE = 200;
+
 /** Writes signs as entities, which Mermaid shows and never reads as syntax. */
 export const escapeSigns = (text: string, signs: RegExp): string =>
   text.replace(signs, (sign) => `#${sign.charCodeAt(0)};`);

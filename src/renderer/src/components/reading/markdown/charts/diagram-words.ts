@@ -1,10 +1,8 @@
 import { escapeForRegExp } from '../../../../../../shared/escape-for-reg-exp';
-import { escapeSigns, keepText, quote } from './diagram-text';
+import { escapeSigns, keepText, LONGEST_LINE, quote } from './diagram-text';
 import { keepStates } from './state-names';
 
 type Mend = (lines: string[]) => string[];
-/** No label is longer, and the expressions below would take long. */
-const LONGEST_LINE = 1000;
 const eachLine =
   (mend: (line: string) => string): Mend =>
   (lines) =>
@@ -19,7 +17,7 @@ function mendBody(code: string, mends: Record<string, Mend>): string {
     lines
       .slice(body)
       .join('\n')
-      .match(/^\s*([a-z][\w-]*)/im)?.[1] ?? '';
+      .match(/^[ \t]*([a-z][\w-]*)/im)?.[1] ?? '';
   const mend = Object.hasOwn(mends, kind) ? mends[kind] : undefined;
   return mend ? [...lines.slice(0, body), ...mend(lines.slice(body))].join('\n') : code;
 }
@@ -68,13 +66,13 @@ function keepNode(line: string): string {
 const GANTT_SETTING =
   /^\s*(?:gantt|title|section|dateFormat|axisFormat|tickInterval|todayMarker|excludes|includes|week\w+|acc\w+|%%)\b/;
 /** An id, a tag, a duration, a date, or tasks to wait for. */
-const TASK_ITEM = /^\s*(?:[\p{L}\p{N}_.-]*|(?:after|until)\s[^:]*|\d(?:[\d\s./T-]|(?<=\d):(?=\d))*)\s*$/u;
+const TASK_ITEM = /^(?:[\p{L}\p{N}_.-]*|(?:after|until)\s[^:]*|\d(?:[\d\s./T-]|(?<=\d):(?=\d))*)$/u;
 const MOST_COLONS = 20;
 
 function keepTask(line: string): string {
   const parts = line.split(':');
   if (GANTT_SETTING.test(line) || parts.length > MOST_COLONS) return line;
-  const isData = (text: string) => text.split(',').every((item) => TASK_ITEM.test(item));
+  const isData = (text: string) => text.split(',').every((item) => TASK_ITEM.test(item.trim()));
   const end = parts.findIndex((_, index) => index > 0 && isData(parts.slice(index).join(':')));
   if (end < 0) return line;
   const name = parts.slice(0, end).join('#58;');
@@ -95,7 +93,10 @@ function keepMessage(line: string): string {
 }
 
 const keepRelation = (line: string): string =>
-  line.replace(/(?<=^\s*\S+\s+[|}{o]{2}(?:--|\.\.)[|}{o]{2}\s+\S+\s*:\s*)[^"\s].*/, quote);
+  line.replace(
+    /^(\s*\S+\s+[|}{o]{2}(?:--|\.\.)[|}{o]{2}\s+\S+\s*:\s*)([^"\s].*)/,
+    (_, start: string, text: string) => start + quote(text),
+  );
 
 /** A step of a journey ends with how it was, from 1 to 5, and with who took it. */
 const keepStep = (line: string): string =>
@@ -118,16 +119,16 @@ export const quoteLabels = (code: string): string =>
 /** Leaves out a theme that the author has chosen for a white page: in a dark window its lines could not be seen. */
 export const withoutTheme = (code: string): string =>
   code
-    .replace(/%%\{\s*init(?:ialize)?\b.{0,2000}?\}%%[^\S\n]*\n?/gs, (settings) =>
+    .replace(/%%\{\s*init(?:ialize)?\b.{0,2000}?\}%%[ \t]*\n?/gs, (settings) =>
       settings.includes('theme') ? '' : settings,
     )
-    .replace(/^\s*---\n.*?\n---/s, (front) => front.replace(/^[^\S\n]+theme:.*\n/m, ''));
+    .replace(/^\s*---\n.*?\n---/s, (front) => front.replace(/^[ \t]+theme:.*\n/m, ''));
 
 /** Icon fonts are not installed, so that the names of icons would stand among the words. One that stands alone is named. */
 export const withoutIcons = (code: string): string =>
   code
-    .replace(/^[^\S\n]*::icon\(.*\)[^\S\n]*$/gm, '')
-    .replace(/\bfa[a-z]?:fa-[\w-]+[^\S\n]+(?=[\p{L}\p{N}])/gu, '')
+    .replace(/^[ \t]*::icon\(.*\)[ \t]*$/gm, '')
+    .replace(/\bfa[a-z]?:fa-[\w-]+[ \t]+(?=[\p{L}\p{N}])/gu, '')
     .replace(/\bfa[a-z]?:fa-([\w-]+)/g, '$1');
 
 /** Turns a diagram for a narrow place: one from left to right runs down, and a wide tree grows to the right. */
@@ -169,7 +170,7 @@ const FLOW_LABEL = new RegExp(
 const END_AS_NODE = new RegExp(String.raw`(?<=^\s*|[->|&]\s*)end(?:(?=[[({])|${AFTER_NODE})`, 'g');
 
 function quoteFlow(line: string): string {
-  const group = /^(\s*subgraph\s+(?:[\w-]+\s*\[(?=.*\]\s*$))?)([^"[\]]*)(\]?\s*)$/.exec(line);
+  const group = /^(\s*subgraph\s(?:\s*[\w-]+\s*\[(?=.*\]\s*$))?)([^"[\]]*)(\]?\s*)$/.exec(line);
   if (group) return `${group[1]}${quote(group[2]!)}${group[3]}`;
   // "end" closes a group, and can be no node's name.
   const named = /^\s*end\s*;?\s*$/.test(line)
@@ -178,7 +179,10 @@ function quoteFlow(line: string): string {
         /[[({]/.test(line[at + 3] ?? '') ? 'end_' : 'end_["end"]',
       );
   return named
-    .replace(/(?<=\s--\s+)[^-"|]*[()[\]{}][^-"|]*(?=\s--)/g, quote) // A -- no (never) --> B
+    .replace(
+      /(\s--\s)([^-"|]*[()[\]{}][^-"|]*)(?=\s--)/g,
+      (_, start: string, text: string) => start + quote(text),
+    ) // A -- no (never) --> B
     .replace(FLOW_LABEL, (text, ...rest) => {
       const { link, node } = rest.at(-1) as { link?: string; node?: string };
       if (link) return `|${quote(link)}|`;
@@ -207,17 +211,25 @@ const quotePlot = (line: string): string =>
     .replace(/(?<=^\s*[xy]-axis\s+)[^-\d\s"[][^"[]*?(?=\s*(?:\[|-?[\d.]+\s*-->|$))/, quote)
     .replace(/(?<=^\s*x-axis[^[]*\[)[^\]]*(?=\])/, (names) => names.replace(/"[^"]*"|[^",]+/g, quoteOnce));
 
-const SLICE =
-  /^(\s*)("[^"]*"|[^":]+?)\s*:\s*([$€£¥￥]?)\s*(\d{1,3}(?:,\d{3})+(?:\.\d+)?|\d+(?:\.\d+)?)(?![\d.,])([^\d]*)$/;
+const SLICE = /^([^":]+|\s*"[^"]*"\s*):(.*)$/s;
+const AMOUNT = /^([$€£¥￥]?)\s*(\d{1,3}(?:,\d{3})+(?:\.\d+)?|\d+(?:\.\d+)?)(?![\d.,])(\D*)$/;
 
-/** Different units cannot be compared, and a number is never cut: "1.200 €" may be one euro or a thousand. */
+/**
+ * Different units cannot be compared, and a number is never cut: "1.200 €" may be one euro or a thousand. A number alone
+ * has the unit of the others.
+ */
 function withoutUnits(lines: string[]): string[] {
-  const slices = lines.map((line) => (line.length > LONGEST_LINE ? null : SLICE.exec(line)));
-  const units = new Set(slices.flatMap((slice) => (slice ? [`${slice[3]}${slice[5]!.trim()}`] : [])));
+  const slices = lines.map((line) => {
+    const [, name = '', amount = ''] = (line.length <= LONGEST_LINE && SLICE.exec(line)) || [];
+    const [, sign = '', number = '', unit = ''] = AMOUNT.exec(amount.trim()) ?? [];
+    return { name, number, unit: sign + unit.trim() };
+  });
+  const units = new Set(slices.map(({ unit }) => unit).filter(Boolean));
   if (units.size > 1) return lines;
   return lines.map((line, index) => {
-    const [, indent, name = '', , number = ''] = slices[index] ?? [];
-    if (!number || (!units.has('') && /^\d{1,3}\.\d{3}$/.test(number))) return line;
-    return `${indent}${name.startsWith('"') ? name : quote(name)} : ${number.replaceAll(',', '')}`;
+    const { name, number } = slices[index]!;
+    if (!number || (units.size > 0 && /^\d{1,3}\.\d{3}$/.test(number))) return line;
+    const label = name.trim();
+    return `${/^\s*/.exec(name)![0]}${label.startsWith('"') ? label : quote(label)} : ${number.replaceAll(',', '')}`;
   });
 }

@@ -18,8 +18,8 @@ export function ganttLook(code: string, width: number): GanttLook & Record<strin
       (widest, [, name = '']) => Math.max(widest, estimateTextWidth(name.trim(), GANTT_FONT_SIZE)),
       40,
     );
-  const leftPadding = Math.min(widestOf(/^\s*section\s+(.+)$/gm) + 20, 200);
-  const names = widestOf(/^([^:\n]+):/gm);
+  const leftPadding = Math.min(widestOf(/^[ \t]*section[ \t]+(.+)$/gm) + 20, 200);
+  const names = widestOf(/^(.+?):/gm);
   const hasRoomBeside = width >= 1.5 * leftPadding + names + LEAST_ROOM_FOR_BARS;
   return {
     ...(hasRoomBeside ? { barHeight: 24 } : NAMES_ABOVE),

@@ -102,13 +102,13 @@ function fitCard(width: number, height: number, leastScale: number): string {
 
 /** The names below a bar chart stand beside each other. */
 function widthOfNames(code: string): number {
-  const names = /^\s*x-axis[^[\n]*\[([^\]\n]*)\]/m.exec(code)?.[1]?.split(',') ?? [];
+  const names = /^[ \t]*x-axis[^[\r\n]*\[([^\]\r\n]*)\]/m.exec(code)?.[1]?.split(',') ?? [];
   return names.length * (widestOf(names.map((name) => name.trim())) + GAP) + 50;
 }
 
 /** In pixels, in a sequence diagram that has been made as small as it may be. */
 const ACTOR_WIDTH = 130;
-const countActors = (code: string): number => code.match(/^\s*(?:participant|actor)\s/gm)?.length ?? 0;
+const countActors = (code: string): number => code.match(/^[ \t]*(?:participant|actor)\s/gm)?.length ?? 0;
 
 const NARROW = 480;
 /** Letters are 16 pixels high in most diagrams; made smaller than this, they could not be read. */
@@ -116,7 +116,7 @@ const TURNED_BELOW = 0.62;
 
 /** Whether a diagram is drawn in another way where it has less room. */
 export const dependsOnWidth = (code: string): boolean =>
-  /^\s*(?:gantt|timeline|flowchart|graph|sequenceDiagram|xychart|journey|kanban)\b/m.test(code);
+  /^[ \t]*(?:gantt|timeline|flowchart|graph|sequenceDiagram|xychart|journey|kanban)\b/m.test(code);
 
 const SCALE_SLOTS = 12;
 const TINT = 0.35;

@@ -1,15 +1,14 @@
-import { keepText, quote } from './diagram-text';
+import { keepText, LONGEST_LINE, quote } from './diagram-text';
 
 const ONE_WORD = /^(?:[\p{L}\p{N}_.]+|\[.*\])$/u;
 const DECLARED = /\bstate\s+"([^"\n]+)"\s+as\s+(\S+)/g;
 const NO_STATE =
   /^\s*(?:stateDiagram|%%|state\s+"|classDef\s|class\s|style\s|click\s|direction\s|acc\w+|title\s|hide\s|scale\s|--)/;
-const TRANSITION = /^(\s*)([^\s:][^:]*?)((?::::\S+)?\s*-->\s*)([^:]+?)(\s*(?::.*)?)$/;
-const GROUP_OR_NOTE = /^(\s*(?:state|note\s+(?:left|right)\s+of)\s+)([^:"{<]+?)(\s*(?:[:{<].*)?)$/;
-const DESCRIBED = /^(\s*)([^\s:][^:]*?)(\s*:(?!:).*)$/;
+const TRANSITION = /^([^:]*?)((?::::\S+\s*)?-->)([^:]+)(.*)$/s;
+const GROUP_OR_NOTE = /^(\s*(?:state|note\s+(?:left|right)\s+of)\s)([^:"{<]+)((?:[:{<].*)?)$/s;
+const DESCRIBED = /^()([^:]+)(:(?!:).*)$/s;
 const NOTE_STARTS = /^\s*note\s[^:]*$/;
 const NOTE_ENDS = /^\s*end note\s*$/;
-const LONGEST_LINE = 1000;
 
 /**
  * The name of a state is one word: of "In review --> Done" Mermaid makes three states. Longer names become the labels of
@@ -36,11 +35,9 @@ export function keepStates(lines: string[]): string[] {
 }
 
 function nameStates(line: string, nameOf: (label: string) => string): string {
-  const transition = TRANSITION.exec(line);
-  if (transition) {
-    const [, indent, from, arrow, to, text] = transition;
-    return `${indent}${nameOf(from!)}${arrow}${nameOf(to!)}${keepText(text!)}`;
-  }
-  const [, start, label, rest] = GROUP_OR_NOTE.exec(line) ?? DESCRIBED.exec(line) ?? [];
-  return label ? `${start}${nameOf(label)}${keepText(rest!)}` : line;
+  const rename = (text: string) => text.replace(text.trim(), (label) => label && nameOf(label));
+  const [, from = '', arrow, to = '', text] = TRANSITION.exec(line) ?? [];
+  if (from.trim() && to.trim()) return `${rename(from)}${arrow}${rename(to)}${keepText(text!)}`;
+  const [, start, label = '', rest] = GROUP_OR_NOTE.exec(line) ?? DESCRIBED.exec(line) ?? [];
+  return label.trim() ? `${start}${rename(label)}${keepText(rest!)}` : line;
 }
