@@ -8,13 +8,13 @@ You MUST call it first, and use the option in an \`\`\`echarts code block only a
 
 Workflow:
 1. Build the complete ECharts option as JSON
-2. Call render_chart with the option as a JSON string
+2. Call render_chart with it as a JSON string
 3. If valid is false, fix the reported errors and call it again
 4. If valid is true, put the returned option into an \`\`\`echarts code block in your reply
 
 Supported types: line, bar, pie, heatmap, scatter, radar, funnel, gauge, graph, treemap, sunburst, sankey, boxplot, candlestick
 Required: series, a non-empty array; for types on axes, such as line and bar, also xAxis and yAxis
-The window places title, legend and axes and has colors for texts and background: set no positions and none of these colors.
+The window places title, legend and axes and colors texts and background: set none of this. One title, one grid; else two charts.
 Show at most 12 named categories or slices, the rest summed up, but all days, weeks and months. Long names go on the y axis.
 Write plain numbers, dates like 2026-01-31, and formatters as templates, never functions.
 Common mistakes: a series without type, an unsupported type, a series without data when there is no dataset, invalid JSON

@@ -127,7 +127,9 @@ function colorsFor({ isDark, palette, cardBg, textColor, borderColor, subtextCol
   const slots = Array.from({ length: SCALE_SLOTS }, (_, slot) => tint(slot));
   const eight = (name: string, colorOf: (at: number) => string) =>
     Object.fromEntries(Array.from({ length: 8 }, (_, at) => [`${name}${at}`, colorOf(at)]));
+  const slices = slots.map((_, slot) => [`pie${slot + 1}`, tint(slot, slot < palette.length ? 0.65 : 0.35)]);
   return {
+    ...(isDark && Object.fromEntries(slices)),
     ...(!isDark && {
       cScale: slots,
       cScaleLabel: slots.map(() => textColor),
