@@ -1,7 +1,6 @@
 import { channelsOf, type ChartTheme } from '../../../../lib/chart-theme';
 
 const HEX = /^#(?:[\da-f]{3}|[\da-f]{6})$/i;
-const ANY_HEX = /(?<=")#(?:[\da-f]{3}|[\da-f]{6})(?=")/gi;
 
 const readColor = (color: unknown): number[] | undefined =>
   typeof color === 'string' && HEX.test(color)
@@ -18,19 +17,26 @@ const weigh = (channels: number[]): number =>
 const compare = (one: number[], other: number[]): number =>
   weigh(one.map((channel, at) => channel - other[at]!));
 const LEAST_DIFFERENCE = 46;
+/** Between two colors of a chart. */
+const ENOUGH = 36;
 const LIGHTER = [0.35, 0.5, 0.65, 0.8];
 
 /**
- * Paints the data of a chart in a dark window. What its author has made pale gray, to keep it in the background, is dark
- * gray there. What could not be told from the card is lighter, in a shade that no other data have. All else stays.
+ * Paints the data of a chart, which have these colors, in a dark window. What its author has made pale gray, to keep it in
+ * the background, is dark gray there, unless it stands beside black and means white. What could not be told from the card
+ * is lighter, in a shade that no other data have. All else stays.
  */
-export function makeDarkPainter(data: unknown, theme: ChartTheme): (color: unknown) => unknown {
+export function makeDarkPainter(colors: unknown[], theme: ChartTheme): (color: unknown) => unknown {
   const card = channelsOf(theme.cardBg);
-  const taken = [card, ...(JSON.stringify(data)?.match(ANY_HEX) ?? []).map((color) => readColor(color)!)];
+  const taken = [card, ...colors.map(readColor).filter((channels) => channels !== undefined)];
+  const isLost = (channels: number[]) => compare(channels, card) < LEAST_DIFFERENCE;
+  const hasBlack = taken.some((channels) => channels !== card && isLost(channels) && isGray(channels));
   const lighten = (channels: number[]): string => {
     const shades = LIGHTER.map((share) => channels.map((channel) => channel + (255 - channel) * share));
     const differenceOf = (shade: number[]) => Math.min(...taken.map((other) => compare(shade, other)));
-    const shade = shades.reduce((best, one) => (differenceOf(one) > differenceOf(best) ? one : best));
+    const shade =
+      shades.find((one) => differenceOf(one) > ENOUGH) ??
+      shades.reduce((best, one) => (differenceOf(one) > differenceOf(best) ? one : best));
     taken.push(shade);
     return writeColor(shade);
   };
@@ -39,8 +45,8 @@ export function makeDarkPainter(data: unknown, theme: ChartTheme): (color: unkno
     const channels = readColor(color);
     if (!channels) return color;
     const least = Math.min(...channels);
-    if (least > PALE && least < 255 && isGray(channels)) return turnColor(color, theme);
-    if (compare(channels, card) >= LEAST_DIFFERENCE) return color;
+    if (least > PALE && least < 255 && isGray(channels) && !hasBlack) return turnColor(color, theme);
+    if (!isLost(channels)) return color;
     const name = String(channels);
     if (!lightened.has(name)) lightened.set(name, lighten(channels));
     return lightened.get(name);

@@ -55,7 +55,10 @@ const PALE = {
   visualMap: [{ inRange: { color: ['#ffffff', '#1e40af'] } }],
   series: [
     { type: 'bar', backgroundStyle: { color: '#f1f5f9' }, markArea: { itemStyle: { color: '#fef3c7' } } },
-    { type: 'pie', data: [{ itemStyle: { color: '#3b82f6' } }, { itemStyle: { color: '#e5e7eb' } }] },
+    {
+      type: 'pie',
+      data: [{ itemStyle: { color: '#3b82f6', borderColor: '#333' } }, { itemStyle: { color: '#e5e7eb' } }],
+    },
     { type: 'gauge', axisLine: { lineStyle: { color: [[1, '#e5e7eb']] } } },
   ],
 };
@@ -76,19 +79,20 @@ test('a light window keeps all colors of the data, and in a dark one the pale on
 });
 
 test.each([
-  ['#334155', '#0a84ff'],
-  ['#334155', '#94a3b8'],
-  ['#0f172a', '#334155'],
-  ['#000000', '#ffffff'],
-])('two series, %s and %s, can be told from a dark card and from each other', (...colors) => {
+  ['a budget and what was spent', ['#334155', '#0a84ff']],
+  ['two shades of slate', ['#334155', '#94a3b8']],
+  ['two colors of the night', ['#0f172a', '#334155']],
+  ['the games that black and white have won', ['#333333', '#f0f0f0']],
+])('%s can be told from a dark card and from each other', (_, colors) => {
   const theme = buildTheme(true, 'cupertino');
   const { color } = paintForWindow({ color: colors }, theme) as { color: string[] };
-  const grayOf = (text: string) =>
-    (text.startsWith('#') ? channelsOf(text) : text.match(/\d+/g)!.map(Number)).reduce(
-      (sum, part) => sum + part,
-    ) / 3;
-  const [card, one, other] = [theme.cardBg, ...color].map(grayOf).toSorted((a, b) => a - b);
-  expect(Math.min(one! - card!, other! - one!)).toBeGreaterThan(25);
+  const read = (text: string) => (text.startsWith('#') ? channelsOf(text) : text.match(/\d+/g)!.map(Number));
+  const [card, one, other] = [theme.cardBg, ...color].map(read);
+  const differenceOf = (a: number[], b: number[]) => Math.hypot(...a.map((part, at) => part - b[at]!));
+  expect(differenceOf(card!, one!)).toBeGreaterThan(60);
+  expect(differenceOf(card!, other!)).toBeGreaterThan(60);
+  expect(differenceOf(one!, other!)).toBeGreaterThan(60);
+  if (colors[1] === '#f0f0f0') expect(color[1]).toBe('#f0f0f0');
 });
 
 test('a chart with a timeline and one of boxes have the colors of the window, too', () => {

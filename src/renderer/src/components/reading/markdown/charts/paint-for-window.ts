@@ -23,8 +23,19 @@ const WHITE = /^(?:#fff(?:fff)?|white)$/i;
  * keeps them, and a dark one changes only how light some of them are.
  */
 export function paintForWindow(option: object, theme: ChartTheme): object {
-  const paint = theme.isDark ? makeDarkPainter(option, theme) : (color: unknown) => color;
+  const paint = theme.isDark ? makeDarkPainter(findColors(option, theme), theme) : (color: unknown) => color;
   return paintParts(option, { ...theme, paint });
+}
+
+const ASIDE = /^(?:markLine|markPoint|border|shadow)/;
+
+/** The colors of the data, without those of lines around and across them. */
+function findColors(option: object, theme: ChartTheme): unknown[] {
+  const colors: unknown[] = [];
+  const leaveOut = (name: string, part: unknown) => (ASIDE.test(name) ? undefined : part);
+  const data = JSON.parse(JSON.stringify(option, leaveOut)) as object;
+  paintParts(data, { ...theme, isDark: false, paint: (color) => colors.push(color) });
+  return colors;
 }
 
 /** The colors of the window, and those of the data in it. */
