@@ -43,10 +43,13 @@ export function followGit(vault: string) {
       .trim()
       .split('\n');
 
+  /** All contents that the records have had in the commits up to now. */
+  const history = () =>
+    new Set(askGit(vault, ['rev-list', '--objects', 'HEAD', '--', OWN_FOLDER]).match(/^[\da-f]+/gm) ?? []);
+
   const look = () => ({
     isBusy: MARKS.some((name) => existsSync(join(gitFolder, name))),
     committed: recordsIn('HEAD'),
-    before: recordsIn(commitBefore ?? 'HEAD'),
     onBranches: branches().map(recordsIn),
     changed: new Set(changedSince(commitBefore ?? 'HEAD')),
   });
@@ -55,13 +58,15 @@ export function followGit(vault: string) {
     /** Tells what becomes of a record as far as git has changed it; undefined when the rules for all records hold. */
     fateNow(): (change: Change) => Fate | undefined {
       let found: ReturnType<typeof look> | undefined;
-      return ({ path, former, now }) => {
-        const { isBusy, committed, before, onBranches, changed } = (found ??= look());
-        const content = contentId(former);
-        const isOnBranch = onBranches.some((records) => records.get(path) === content);
-        const isFromOthers = changed.has(path) && before.get(path) === content;
-        if (committed.get(path) !== content && (isOnBranch || isFromOthers)) return 'in git'; // an earlier day, or a pull
-        if (isBusy && [committed, before, ...onBranches].some((records) => records.has(path))) return 'waits';
+      let former: ReadonlySet<string> | undefined;
+      return (change) => {
+        const { path, now } = change;
+        const { isBusy, committed, onBranches, changed } = (found ??= look());
+        const content = contentId(change.former);
+        const isOnBranch = onBranches.some((records) => records.get(path) === content); // an earlier day is looked at
+        const isReplaced = () => changed.has(path) && (former ??= history()).has(content); // another computer has done it
+        if (committed.get(path) !== content && (isOnBranch || isReplaced())) return 'in git';
+        if (isBusy && [committed, ...onBranches].some((records) => records.has(path))) return 'waits';
         const isTakenBack = now && !changed.has(path) && committed.get(path) === contentId(now);
         return isTakenBack && kindOf(path) === 'record' ? 'back' : undefined;
       };
