@@ -85,6 +85,12 @@ function reportDrafts(): void {
 }
 
 /**
+ * Resolves when the main process has all that this page has sent it, which a page that is reloaded at once may lose: requests
+ * arrive in their order, and this one is answered at once.
+ */
+export const whenAllArrived = (): Promise<void> => window.internal.keepDrafts([]).catch(() => {});
+
+/**
  * What was typed in the last moment of a page. It goes into the browser's storage, which is written at once: a request
  * of a page that is being closed does not arrive. The next page hands it on.
  */

@@ -12,7 +12,7 @@ import type { ChatAttachment } from '../input/attachments/create-attachment';
 import { useChatAttachments } from '../input/attachments/useChatAttachments';
 import type { ChatInputHandle } from '../input/ChatInput';
 import { ChatPanelComposerBlock } from '../input/ChatPanelComposerBlock';
-import { keepAttachments } from '../input/draft';
+import { keepAttachments, readDraftAttachments } from '../input/draft';
 import type { ToolChip } from '../input/editor/chips';
 import { splitAttachments } from './split-attachments';
 
@@ -91,8 +91,9 @@ export function PanelComposer({ session, input, onEditModel, ...props }: PanelCo
     const message = await sendMessage(text, { ...references, toolNames });
     if (!message) return input.current?.insertText(text);
     sent.current = attachments;
-    keepAttachments([]);
     void message.answered.then(() => clearAttachments(attachments)); // and not what has been added for the next message
+    await message.arrived; // a page that is reloaded before would lose what is no longer in the draft
+    keepAttachments(without(attachments, readDraftAttachments()));
   };
 
   return (
@@ -133,4 +134,4 @@ export function PanelComposer({ session, input, onEditModel, ...props }: PanelCo
 }
 
 const without = (sent: ChatAttachment[], all: ChatAttachment[]): ChatAttachment[] =>
-  all.filter((one) => !sent.includes(one));
+  all.filter(({ id }) => !sent.some((one) => one.id === id));
