@@ -16,3 +16,13 @@ test('what a killed program had half written is removed at the next start', () =
   expect(ownFile('texts.json', 'Texts').read()).toEqual({ a: 'Kept' });
   expect(readdirSync(data)).toEqual(['texts.json']);
 });
+
+test('a text that moves from one file to another is in one of them at any moment', async () => {
+  const [drafts, sent] = [ownFile('drafts.json', 'Drafts'), ownFile('sent.json', 'Sent')];
+  drafts.write({ text: 'Water the beans' });
+  await drafts.whenWritten();
+  sent.write({ text: 'Water the beans', more: 'x'.repeat(20_000_000) }); // takes longer than the next one
+  drafts.write({});
+  await drafts.whenWritten();
+  expect(sent.read()).toMatchObject({ text: 'Water the beans' });
+});

@@ -7,11 +7,16 @@ import { parseRecord, tryTo } from '../shared/values';
 import { appFolders } from './app-folders';
 import { log } from './logging/logger';
 
+/**
+ * One for all files, since a text moves from one to another: a sent message leaves the drafts, and the file of the queues
+ * has to hold it before.
+ */
+const enqueue = createTaskQueue();
+
 /** A small JSON file in the program's own folder, for a record that exists nowhere else. `what` names it in the log. */
 export function ownFile(name: string, what: string) {
   const path = () => join(appFolders().data, name);
   const logger = log.scope('own-file');
-  const enqueue = createTaskQueue();
   return {
     /** Empty when there is none. A damaged file is renamed, so that nothing overwrites it. */
     read(): Record<string, unknown> {
