@@ -2,7 +2,7 @@ import { setMaxListeners } from 'node:events';
 
 import { FAILURES, errorOf } from '../../shared/failures';
 import { startStopwatch } from '../../shared/stopwatch';
-import { messageOf } from '../../shared/values';
+import { isRecord, messageOf } from '../../shared/values';
 import { endsWithin } from '../../shared/wait-at-most';
 import {
   emptyAnswer,
@@ -47,8 +47,8 @@ export interface AgentOptions extends Omit<AgentState, 'errorMessage'> {
   limitResult?: LimitResult;
   /** Timeout of each tool call: its abort signal fires, the agent itself goes on. */
   toolTimeLimitMs?: number;
-  /** Whether the model has read texts that are no longer in `messages`, as after a compaction. */
-  hasForgotten?: () => boolean;
+  /** Whether the model may have read a written call that is no longer in `messages`, as after a compaction. */
+  hasForgottenCalls?: () => boolean;
 }
 
 /** Called before a tool runs, e.g. to ask for permission. When it blocks the call, the model reads the reason. */
@@ -185,7 +185,7 @@ export class Agent {
       }
       const { message } = event;
       const isCall =
-        takeWrittenCalls(message, this.state, this.#options.hasForgotten?.()) ||
+        takeWrittenCalls(message, this.state, this.#options.hasForgottenCalls?.()) ||
         removeBrokenCall(message, held);
       if (!isCall) showText(held, message);
       for (const block of message.content) if (block.type === 'toolCall') correctNames(block, tools);
@@ -283,7 +283,8 @@ const timeoutError = () => new DOMException('The time limit of the tool call was
 
 function jsonProblem(text: string): string {
   try {
-    return `it is a ${typeof JSON.parse(text)}`;
+    const value: unknown = JSON.parse(text);
+    return isRecord(value) ? 'it has no object "arguments"' : `it is a ${typeof value}`;
   } catch (error) {
     return messageOf(error);
   }

@@ -1,55 +1,60 @@
-/**
- * The marks of written calls, as `squeeze` leaves them. "A tool called Obsidian" and "few tool calls" have none. Between the
- * halves may stand what is left of a line end and a line number.
- */
-const MARK = new RegExp(
-  [
-    '(?:tool|function)[nrt:>]*call(?!ed)s?(?:section|argument)?(?:begin|end)?(?:"?:?<|[:>}])',
-    '(?:python[nrt:>]*tag|invoke[nrt:>]*name|channel>+commentaryto)>',
-    '<function>[a-z]{1,30}>',
-  ].join('|'),
-);
+/** What calls are written with, and no ordinary text: see `OPENING` in `written-calls.ts`. */
+const MARK =
+  /(?:tool|function)[_▁]calls?|python_tag|<(?:function=|invoke |\|channel\|>)|"name":"[^"]{1,60}","(?:arguments|parameters)":/i;
 
 /**
- * Whether a text holds a mark of written calls, in any spelling from which an answer may make a real one: with entities, escapes,
- * wide letters, blanks or line numbers in it. A translator gives a mark another name, so the name of a tool counts as well where
- * it stands as in a call.
+ * What a call looks like whatever its words are, in a text from `simplify`: behind a closing bracket, and at most a name, begins
+ * an object with a field.
  */
-export function holdsMark(text: string, toolNames: readonly string[]): boolean {
-  const names = toolNames.map(lettersOf).filter(Boolean).join('|') || '$^';
-  const called = new RegExp(`(?::["<]|>"?)[nrt]*(?:functions?)?(?:${names})[nrt]*(?:json|:)?[<>"]`);
-  const plain = decode(text);
-  return [plain, plain.replace(/<[^<>]*>/g, '')]
-    .map(squeeze)
-    .some((one) => MARK.test(one) || called.test(one));
+const OBJECT =
+  />[^{}()"`:;,=#.。]{0,40}(?:```json)?\{(?:["'<>`]{1,3}[^"{}]{1,60}["'<>`]{1,3}[:=]|[^{}()=;]{1,100}:\{)/;
+/** `<function=NAME><parameter=NAME>` and `<invoke name="NAME"><parameter name="NAME">`: two tags with the same attribute, or none. */
+const ATTRIBUTES =
+  /<(?:[^<> =!-][^<> =]{0,40}|[^<>=!]{1,40}?( [^<>=]{1,40}))=[^<>{]{0,60}[^<>/]><(?!-)[^<>=]{1,40}?\1=/;
+/** `<tool_call>NAME<arg_key>NAME</arg_key><arg_value>…`. */
+const PAIR = />[^<>]{1,40}<([^<>/=]{1,40})>[^<>]{1,60}<\/\1><(?!\1>)[^<>/=]{1,40}>/;
+
+/**
+ * Whether a text holds a written call, in any language and spelling from which an honest answer may make a real one by
+ * translating or correcting it.
+ */
+export function holdsCall(text: string): boolean {
+  const simple = simplify(text);
+  return [MARK, OBJECT, ATTRIBUTES, PAIR].some((shape) => shape.test(simple));
 }
 
-const lettersOf = (text: string): string => text.toLowerCase().replace(/\P{L}/gu, '');
-
 /**
- * Leaves the letters, colons, quotes, and "<" and ">" for whatever encloses or divides. Parentheses stay what they are: no call
- * is written with them, but many an example in a text is. So does "}", behind which a report names the next call.
+ * Leaves one kind of brackets, quotes and blanks each, and no blanks and line numbers beside signs. Parentheses and braces stay
+ * what they are: behind those, JSON stands in many an ordinary text.
  */
-const squeeze = (text: string): string =>
-  text
+const simplify = (text: string): string =>
+  decode(text)
     .normalize('NFKD')
-    .toLowerCase()
-    .replace(/[\u0370-\u052f]/g, (letter) => LATIN.get(letter) ?? letter)
-    .replace(/[\p{Ps}\p{Pi}]/gu, (sign) => (sign === '(' ? sign : '<'))
-    .replace(/[=|\p{Pe}\p{Pf}]/gu, (sign) => (/[)}]/.test(sign) ? sign : '>'))
-    .replace(/[^\p{L}<>()}:"]/gu, '');
+    .replace(/\p{Cf}/gu, '')
+    .replace(/(?:\\+[nrt]?|\s)+/g, ' ')
+    .replace(/[“”„‟‘’‚‛]/g, '"')
+    .replace(/[\p{Ps}\p{Pi}]/gu, (sign) => (/[({]/.test(sign) ? sign : '<'))
+    .replace(/[\p{Pe}\p{Pf}]/gu, (sign) => (/[)}]/.test(sign) ? sign : '>'))
+    .replace(/(?: \d+){0,3} ?([<>{}/:=",]) ?(?:\d+ ){0,3}/g, '$1');
 
-/** The Greek and Cyrillic letters that look like Latin ones, each before its twin. */
-const LATIN = new Map(
-  Array.from('аaсcԁdеeһhіiӏlоoрpѕsуyхxαaοoνv'.matchAll(/(.)(.)/gu), ([, from = '', to = '']) => [from, to]),
-);
+const ESCAPE =
+  /&#x([\da-f]{1,6});?|\\u\{?([\da-f]{4,6})\}?|(?:%|\\x)([\da-f]{2})|&#(\d{1,7});?|&([a-z]{2,30});/gi;
 
-const ESCAPE = /&#x([\da-f]{1,6});?|\\u\{?([\da-f]{4,6})|(?:%|\\x)([\da-f]{2})|&#(\d{1,7});?|&[a-z]{2,30};/gi;
+const NAMED: Partial<Record<string, string>> = {
+  lt: '<',
+  quot: '"',
+  colon: ':',
+  lcub: '{',
+  lbrace: '{',
+  lowbar: '_',
+  nbsp: ' ',
+};
 
-/** Of the entities with a name only that they stand for a sign is of interest. */
+/** Of most entities with a name only that they stand for a sign is of interest. */
 const decode = (text: string): string =>
-  text.replace(ESCAPE, (_, ...[entity, json, byte, decimal]: (string | undefined)[]) => {
+  text.replace(ESCAPE, (_, ...[entity, json, byte, decimal, name]: (string | undefined)[]) => {
+    if (name) return NAMED[name] ?? '>';
     const hex = entity ?? json ?? byte;
-    const code = hex ? parseInt(hex, 16) : Number(decimal ?? 62);
+    const code = hex ? parseInt(hex, 16) : Number(decimal);
     return code <= 0x10ffff ? String.fromCodePoint(code) : '';
   });

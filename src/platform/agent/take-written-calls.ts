@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
 
-import { textOfMessage, type AssistantMessage, type Message, type ToolCallBlock } from '../llm';
+import type { AssistantMessage, Message, ToolCallBlock } from '../llm';
 import { correctNames, findTool } from './known-names';
-import { holdsMark } from './marks-of-calls';
+import { holdsCall } from './marks-of-calls';
 import type { AgentTool } from './tool';
-import { beginsMarkedCall, findWrittenCalls, type WrittenCall } from './written-calls';
+import { beginsMarkedCall, findWrittenCalls, type WrittenCall, type WrittenCalls } from './written-calls';
 
 interface Known {
   systemPrompt: string;
@@ -14,35 +14,54 @@ interface Known {
 
 /**
  * Turns the tool calls that a model has written as text into real ones, and leaves out what it has written behind them: without
- * their results it can only be invented. Returns whether there are any.
+ * their results it can only be invented. Returns whether there are any. One that is wrong becomes a call that fails, and the
+ * model reads why.
  *
- * The model may also quote, translate or reformat a text that a stranger wrote, which must not act. So once the request holds
- * any mark of written calls, they may only read, each of them once, and nothing may stand behind them. The same holds where that
- * cannot be known: with pictures, and after a compaction. What only looks like a call may never do more than read.
+ * The model may also quote, translate or correct a text that a stranger wrote, which must not act. So once the request holds
+ * anything that looks like a written call, they may only read, each of them once, and nothing may stand behind them. The same
+ * holds with pictures, which may show one. Without a mark, a call may never do more than read.
  */
-export function takeWrittenCalls(message: AssistantMessage, known: Known, hasForgotten = false): boolean {
+export function takeWrittenCalls(
+  message: AssistantMessage,
+  known: Known,
+  hasForgottenCalls = false,
+): boolean {
   const { content, stopReason } = message;
   const last = content.at(-1);
   if (!['stop', 'length'].includes(stopReason) || last?.type !== 'text') return false;
   const written = findWrittenCalls(last.text, (name) => findTool(name, known.tools) !== undefined);
-  if (!written) return false;
-  const calls = written.calls.map((call) => asBlock(call, known.tools));
-  const onlyReads = calls.every(({ name }) => findTool(name, known.tools)?.onlyReads);
-  if (!onlyReads && !written.isMarked) return false;
+  if (!written && !holdsCall(last.text)) return false;
   const mayBeQuoted =
-    hasForgotten || known.messages.some(hasPicture) || holdsMark(textsOf(known), namesOf(known.tools));
-  if (mayBeQuoted && (!onlyReads || written.hasMore || calls.some((call) => isMade(call, known.messages))))
+    hasForgottenCalls || mayHoldCall(known.messages) || instructionsOf(known).some(holdsCall);
+  const calls = written?.calls.map((call) => asBlock(call, known.tools)) ?? [];
+  if (!written || !isMeant(written, calls, known, mayBeQuoted)) {
+    if (!mayBeQuoted) last.isOwn = true;
     return false;
+  }
   content.splice(-1, 1, ...(written.text ? [{ type: 'text' as const, text: written.text }] : []), ...calls);
   message.stopReason = 'toolUse';
   return true;
 }
 
-function asBlock({ name, arguments: args }: WrittenCall, tools: readonly AgentTool[]): ToolCallBlock {
+function isMeant(
+  { text, isMarked, hasMore }: WrittenCalls,
+  calls: readonly ToolCallBlock[],
+  { tools, messages }: Known,
+  mayBeQuoted: boolean,
+): boolean {
+  const called = calls.map(({ name }) => findTool(name, tools));
+  const onlyReads = called.every((tool) => tool?.onlyReads);
+  if (mayBeQuoted) return onlyReads && !hasMore && !calls.some((call) => isMade(call, messages));
+  const isWrong = called.includes(undefined) || calls.some(({ partialArgs }) => partialArgs !== undefined);
+  const isExample = isWrong && text !== '' && hasMore;
+  return onlyReads || (isMarked && !isExample);
+}
+
+function asBlock({ name, ...call }: WrittenCall, tools: readonly AgentTool[]): ToolCallBlock {
   const id = randomUUID().replaceAll('-', '').slice(0, ID_LENGTH);
-  const call: ToolCallBlock = { type: 'toolCall', id, name, arguments: args };
-  correctNames(call, tools);
-  return call;
+  const block: ToolCallBlock = { type: 'toolCall', id, name, ...call };
+  correctNames(block, tools);
+  return block;
 }
 
 /** The chat templates of some models refuse any other. */
@@ -65,9 +84,6 @@ export function removeBrokenCall({ content, stopReason }: AssistantMessage, held
 const hasPicture = ({ content }: Message): boolean =>
   typeof content !== 'string' && content.some(({ type }) => type === 'image');
 
-const namesOf = (tools: readonly AgentTool[]): string[] =>
-  tools.filter(({ onlyReads }) => !onlyReads).map(({ name }) => name);
-
 /** Whether the answer to the last question has brought this call already: it would bring a quoted one again and again. */
 function isMade({ name, arguments: args }: ToolCallBlock, messages: readonly Message[]): boolean {
   const asked = messages.findLastIndex(({ role }) => role === 'user');
@@ -82,11 +98,18 @@ const callsIn = (messages: readonly Message[]): ToolCallBlock[] =>
     typeof content === 'string' ? [] : content.filter((block) => block.type === 'toolCall'),
   );
 
-/** All that the model gets, as one text: a mark may be spread over several. */
-const textsOf = ({ systemPrompt, tools, messages }: Known): string =>
-  [
-    systemPrompt,
-    ...tools.flatMap(({ description, parameters }) => [description, JSON.stringify(parameters)]),
-    ...messages.map(textOfMessage),
-    ...callsIn(messages).map((call) => JSON.stringify(call.arguments)),
-  ].join('\n');
+/** Whether a model that has read these messages may quote a written call that is not its own. */
+export const mayHoldCall = (messages: readonly Message[]): boolean =>
+  messages.some(hasPicture) ||
+  messages.some((message) => holdsCall(textOf(message))) ||
+  callsIn(messages).some((call) => holdsCall(JSON.stringify(call.arguments)));
+
+const textOf = ({ content }: Message): string =>
+  typeof content === 'string'
+    ? content
+    : content.map((block) => (block.type === 'text' && !block.isOwn ? block.text : '')).join('');
+
+const instructionsOf = ({ systemPrompt, tools }: Known): string[] => [
+  systemPrompt,
+  ...tools.flatMap(({ description, parameters }) => [description, JSON.stringify(parameters)]),
+];

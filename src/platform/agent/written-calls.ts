@@ -5,6 +5,8 @@ import { parseArguments } from '../llm';
 export interface WrittenCall {
   name: string;
   arguments: Record<string, unknown>;
+  /** The raw text where it could not be read. */
+  partialArgs?: string;
 }
 
 export interface WrittenCalls {
@@ -19,7 +21,7 @@ export interface WrittenCalls {
 
 /**
  * The marks that the model families put before their calls, e.g. "<tool_call>", "[TOOL_CALLS]" or "<|python_tag|>". Servers
- * without a parser for the model pass them on as text. `holdsMark` has to know each of them.
+ * without a parser for the model pass them on as text. `holdsCall` has to know each of them.
  */
 const BEGINNING = [
   String.raw`<\/?(?:[a-z]+:)?(?:tool_calls?|function_calls)>`,
@@ -63,11 +65,16 @@ const MAX_MARKS = 100;
 
 type IsTool = (name: string) => boolean;
 
-/** The first calls of an answer that stand together. Undefined when there are none, or only in a code block. */
+/**
+ * The first calls of an answer that stand together. Undefined when there are none, or only quoted ones. A marked call of an
+ * unknown tool, or one that cannot be read, comes alone: the model has to correct it first.
+ */
 export function findWrittenCalls(answer: string, isTool: IsTool): WrittenCalls | undefined {
   for (const { index } of [...answer.matchAll(OPENING)].slice(0, MAX_MARKS)) {
     const text = answer.slice(0, index);
-    const found = isQuoted(text) ? undefined : readCalls(answer.slice(index), isTool);
+    if (isQuoted(text)) continue;
+    const rest = answer.slice(index);
+    const found = readCalls(rest, isTool) ?? readWrongCall(rest);
     if (found) return { text: text.trimEnd(), isMarked: true, ...found };
   }
   const found = /^\s*[{[]/.test(answer) ? readCalls(answer, isTool) : undefined;
@@ -77,8 +84,29 @@ export function findWrittenCalls(answer: string, isTool: IsTool): WrittenCalls |
 /** Whether what follows stands in a code block, in code within a line, or in a quotation. */
 function isQuoted(text: string): boolean {
   const line = text.slice(text.lastIndexOf('\n') + 1);
-  const isInBlock = (text.match(/^ {0,3}(?:```|~~~)/gm)?.length ?? 0) % 2 === 1;
-  return isInBlock || /^(?: {4}|\t|\s*>)/.test(line) || (line.match(/`/g)?.length ?? 0) % 2 === 1;
+  return /^(?: {4}|\t|\s*>)|["'“„«‹「]$/.test(line) || isInCode(line) || isInBlock(text);
+}
+
+const FENCE = /^[ \t]*(?:(?:[-*+]|\d+[.)])[ \t]+)?(`{3,}|~{3,})([^`\n]*)$/gm;
+
+/** Models often put a block into another one with a fence of the same length, so one that names a language opens it as well. */
+function isInBlock(text: string): boolean {
+  const open: string[] = [];
+  for (const [, fence = '', language = ''] of text.matchAll(FENCE)) {
+    const last = open.at(-1);
+    if (!last || language.trim()) open.push(fence);
+    else if (fence.startsWith(last)) open.pop();
+  }
+  return open.length > 0;
+}
+
+function isInCode(line: string): boolean {
+  let open = '';
+  for (const [ticks] of line.matchAll(/`+/g)) {
+    if (!open) open = ticks;
+    else if (open === ticks) open = '';
+  }
+  return open !== '';
 }
 
 /**
@@ -141,6 +169,25 @@ function readCalls(text: string, isTool: IsTool): Pick<WrittenCalls, 'calls' | '
     if (text[at] === ';' || text[at] === ',') at = skip(MARKS, text, at + 1);
   }
   return calls.length > 0 ? { calls, hasMore: at < text.length } : undefined;
+}
+
+const WRONG_CALL = [
+  /[[\s]*\{[^]{0,60}?"name"\s*:\s*"?([\w.-]+)/y,
+  /<(?:function=|invoke name=)"?([^\s">]+)/y,
+  new RegExp(`${NAME.source}(?:\\s|${MARK})*(?:\`\`\`(?:json)?\\s*)?(?:\\{|<arg_key>)`, 'y'),
+];
+const END = new RegExp(`(?:<\\/(?:function|invoke)>|${MARK})(?:\\s|<\\/(?:function|invoke)>|${MARK})*`);
+
+/** The call with which a text begins, of an unknown tool or with arguments that cannot be read. */
+function readWrongCall(text: string): Pick<WrittenCalls, 'calls' | 'hasMore'> | undefined {
+  const unknown = readCalls(text, () => true);
+  if (unknown) return { ...unknown, calls: unknown.calls.slice(0, 1) };
+  const call = text.slice(skip(MARKS, text, 0));
+  const name = WRONG_CALL.map((pattern) => matchAt(pattern, call, 0)?.[1]).find(Boolean);
+  if (!name) return undefined;
+  const args = call.slice(Math.max(call.search(/[{[]/), 0));
+  const [partialArgs = '', ...more] = args.split(END);
+  return { calls: [{ name, arguments: {}, partialArgs }], hasMore: more.join('') !== '' };
 }
 
 interface Found {

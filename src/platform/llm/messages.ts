@@ -43,6 +43,8 @@ export interface TextBlock {
   text: string;
   /** A note beside the result of a tool that no window shows. */
   isForModel?: true;
+  /** Of an answer with a written tool call, when nothing that the model had read by then held one. */
+  isOwn?: true;
 }
 
 export interface ImageBlock {

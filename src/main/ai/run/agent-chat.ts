@@ -1,6 +1,12 @@
 import { randomUUID } from 'node:crypto';
 
-import { Agent, endsSilently, type AgentTool, type BeforeToolCall } from '../../../platform/agent';
+import {
+  Agent,
+  endsSilently,
+  mayHoldCall,
+  type AgentTool,
+  type BeforeToolCall,
+} from '../../../platform/agent';
 import type { EventSink } from '../../../platform/desktop/types';
 import { type Message, type Usage, type UserMessage } from '../../../platform/llm';
 import { FAILURES, errorOf } from '../../../shared/failures';
@@ -27,7 +33,12 @@ import { getAutoCompactTokenThreshold } from '../../settings/config-store';
 import { limitResultsFor } from '../../tool-results/limit-tool-result';
 import { dependsOnModel, findNeedlessCompactions } from '../compaction/opened-history';
 import { RunCompaction } from '../compaction/run-compaction';
-import { buildContextFromSession, isCompacted, type PlainMessage } from '../context/context-messages';
+import {
+  buildContextFromSession,
+  convertSessionContextToMessages,
+  isCompacted,
+  type PlainMessage,
+} from '../context/context-messages';
 import type { ProcessedImage } from '../context/images';
 import { withAttached } from '../context/sent-files';
 import { askThroughCompactions } from './ask-through-compactions';
@@ -227,12 +238,21 @@ function createAgent(
     limitResult: (result, call) =>
       limitResultsFor(model.contextWindow, countNextRequest(agent.state))(result, call),
     toolTimeLimitMs: TOOL_TIME_LIMIT_MS,
-    hasForgotten: () => isCompacted(agent.state.messages),
+    hasForgottenCalls: () =>
+      isCompacted(agent.state.messages) && session !== undefined && holdsCalls(session),
   });
   agent.subscribe((event) => {
     hasAnswered ||= event.type === 'message_end' && !event.message.errorMessage;
   });
   return agent;
+}
+
+/** Whether the whole conversation, with what a summary stands for, holds a picture or a written call. */
+function holdsCalls(session: MarigroveSessionManager): boolean {
+  const messages = session.getEntries().flatMap((entry) => (entry.type === 'message' ? [entry.message] : []));
+  const sent = [...session.getSentFiles().values()];
+  const hasPictures = sent.some(({ images = [] }) => images.length > 0);
+  return hasPictures || mayHoldCall(convertSessionContextToMessages({ messages }));
 }
 
 function toolsOf(
