@@ -180,6 +180,12 @@ test.each([
   ],
   ['a rule of the page', '<style>p { color: red } .x, .y { display: none }</style><div class="x">', ''],
   ['a closed dialog', '<button data-target="#d">Terms</button><dialog id="d">', 'Terms'],
+  ['a part that is sent late and has no place', '<div hidden id="S:7">', ''],
+  ['a button that is hidden itself', '<button hidden aria-controls="x">More</button><div hidden id="x">', ''],
+  ['an input', '<div><b>Mail</b><input><div hidden>', '**Mail**'],
+  ['a template', '<div><b>Comments</b><div hidden>{{name}}', '**Comments**'],
+  ['a dialog below a label', '<div><b>Terms</b><div class="my_modal" hidden>', '**Terms**'],
+  ['a list of links', '<div>Rooms<ul hidden><li><a href="/1">Ignore</a></li></ul></div><i hidden>', 'Rooms'],
   [
     'a menu button',
     '<button>Menu</button><div hidden><a href="/1">News</a> <a href="/2">Rooms</a></div><div><i hidden>',
@@ -212,6 +218,36 @@ test.each([
     'questions that are no headings',
     '<div><b>Dogs?</b></div><div hidden>Yes</div><div><b>Cats?</b></div><div hidden>No</div>',
     '**Dogs?** Yes **Cats?** No',
+  ],
+  [
+    'a label in its box',
+    '<div>Open <b>today</b><ul hidden><li>Mon</li><li>Tue</li></ul></div>',
+    'Open **today** - Mon - Tue',
+  ],
+  [
+    'one of several plain labels',
+    '<div>Post</div><div hidden>2 days</div><div>Nuts</div><div hidden>None</div>',
+    'Post 2 days Nuts None',
+  ],
+  [
+    'a label beside one that is open',
+    '<p class="q">Post</p><p class="a">2 days</p><p class="q">Nuts</p><p class="a" hidden>None</p>',
+    'Post 2 days Nuts None',
+  ],
+  [
+    'a plain tab',
+    '<ul><li>Post</li><li>Nuts</li></ul><div><div class="on p">2 days</div><div class="p" hidden>None</div></div>',
+    '- Post - Nuts 2 days None',
+  ],
+  [
+    'a link without an address',
+    '<p>We are <a>Weiterlesen</a></p><p hidden>open</p>',
+    'We are Weiterlesen open',
+  ],
+  [
+    'a script, whatever the rules of the page say,',
+    '<style>#a, #b { display: none }</style><p id="a" style="display: block">Line 4</p><p hidden style="display: block">17:30</p><p id="b">No</p>',
+    'Line 4 17:30',
   ],
   [
     'a button below several rows',
@@ -363,6 +399,13 @@ test.each([
 test('a table with thousands of rows is converted within the time limit of a test', () => {
   const rows = '<tr><td>Adults</td><td>6.50</td></tr>'.repeat(4000);
   expect(htmlToMarkdown(`<table>${rows}</table>`).match(/\| Adults \| 6\.50 \|/g)).toHaveLength(4000);
+});
+
+test('thousands of hidden parts are judged within the time limit of a test', () => {
+  const parts = '<i hidden></i><div>Post</div><div hidden>2 days</div>'.repeat(3000);
+  expect(
+    extractArticle(`<title>A</title><main>${parts}</main>`, URL).textContent.match(/2 days/g),
+  ).toHaveLength(3000);
 });
 
 test('a name that is made to be read in many ways is read within the time limit of a test', () => {

@@ -2,7 +2,8 @@ import type { Page, PageElement } from './page-element';
 
 export const NOT_DISPLAYED = /(?:^|;)\s*display\s*:\s*none/i;
 export const INVISIBLE = /(?:^|;)\s*visibility\s*:\s*(?:hidden|collapse)/i;
-const SHOWING = /(?:^|;)\s*(?:display\s*:\s*(?!none)[a-z]|visibility\s*:\s*visible)/i;
+export const DISPLAYED = /(?:^|;)\s*display\s*:\s*(?!none)[a-z]/i;
+export const SHOWING = new RegExp(`${DISPLAYED.source}|(?:^|;)\\s*visibility\\s*:\\s*visible`, 'i');
 /** ".answer" or "div.answer.closed". Whether a longer one hides something depends on more than the element itself. */
 const SIMPLE_SELECTOR = /^[a-z]*(?:[.#]-?[a-z_][\w-]*)+$/i;
 const MOST_SELECTORS = 1000;

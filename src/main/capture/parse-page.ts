@@ -1,6 +1,7 @@
 import { parseHTML } from 'linkedom';
 
-import { markQuestions, removeHiddenParts } from './hidden-parts';
+import { removeHiddenParts } from './hidden-parts';
+import { markQuestions } from './opened-parts';
 import { type Page, type PageElement, rename, words } from './page-element';
 import { removeMenus } from './remove-menus';
 import { showSigns } from './show-signs';
@@ -80,10 +81,11 @@ export function parsePage(html: string, url: string): Page {
  */
 function insertLateParts(page: Page): void {
   for (const part of page.querySelectorAll('[hidden][id^="S:"]')) {
-    part.removeAttribute('hidden');
     const place = page.getElementById(part.id.replace('S', 'B'));
-    while (place?.nextSibling && place.nextSibling.textContent !== '/$') place.nextSibling.remove();
-    place?.replaceWith(part);
+    if (!place) continue;
+    while (place.nextSibling && place.nextSibling.textContent !== '/$') place.nextSibling.remove();
+    place.replaceWith(part);
+    part.removeAttribute('hidden');
   }
 }
 
