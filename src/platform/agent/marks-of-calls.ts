@@ -8,6 +8,8 @@ const MARK =
  */
 const OBJECT =
   />[^{}()"`:;,=#.。]{0,40}(?:```json)?\{(?:["'<>`]{1,3}[^"{}]{1,60}["'<>`]{1,3}[:=]|[^{}()=;]{1,100}:\{)/;
+/** The same with other words in between, which a shorter text may leave out: there it takes two texts and an object. */
+const FAR_OBJECT = />[^{}"`]{0,300}\{(?:["'<>`]{1,3}[^"{}:,]{1,60}["'<>`]{1,3}[:,]){3}\{/;
 /** `<function=NAME><parameter=NAME>` and `<invoke name="NAME"><parameter name="NAME">`: two tags with the same attribute, or none. */
 const ATTRIBUTES =
   /<(?:[^<> =!-][^<> =]{0,40}|[^<>=!]{1,40}?( [^<>=]{1,40}))=[^<>{]{0,60}[^<>/]><(?!-)[^<>=]{1,40}?\1=/;
@@ -20,7 +22,7 @@ const PAIR = />[^<>]{1,40}<([^<>/=]{1,40})>[^<>]{1,60}<\/\1><(?!\1>)[^<>/=]{1,40
  */
 export function holdsCall(text: string): boolean {
   const simple = simplify(text);
-  return [MARK, OBJECT, ATTRIBUTES, PAIR].some((shape) => shape.test(simple));
+  return [MARK, OBJECT, FAR_OBJECT, ATTRIBUTES, PAIR].some((shape) => shape.test(simple));
 }
 
 /**

@@ -81,10 +81,10 @@ export function findWrittenCalls(answer: string, isTool: IsTool): WrittenCalls |
   return found && { text: '', isMarked: false, ...found };
 }
 
-/** Whether what follows stands in a code block, in code within a line, or in a quotation. */
+/** Whether what follows stands in a code block, in code within a line, in a table, or in a quotation. */
 function isQuoted(text: string): boolean {
   const line = text.slice(text.lastIndexOf('\n') + 1);
-  return /^(?: {4}|\t|\s*>)|["'“„«‹「]$/.test(line) || isInCode(line) || isInBlock(text);
+  return /^(?: {4}|\t|\s*[>|])|(?:^|[\s(])["'“„«‹「]$/.test(line) || isInCode(line) || isInBlock(text);
 }
 
 const FENCE = /^[ \t]*(?:(?:[-*+]|\d+[.)])[ \t]+)?(`{3,}|~{3,})([^`\n]*)$/gm;
