@@ -10,4 +10,8 @@ test.each([
   ['2026-12.md', undefined],
   ['2026-13-45.md', undefined],
   ['Order 120261223.md', undefined],
-])('%s was written on %s', (path, day) => expect(writtenAt(path, 7)).toBe(day ? Date.parse(day) : 7));
+  ['Trip 2027-08-01.md', undefined],
+])('%s was written on %s', (path, day) => {
+  const mtimeMs = Date.parse('2027-01-01');
+  expect(writtenAt(path, mtimeMs)).toBe(day ? Date.parse(day) : mtimeMs);
+});
