@@ -11,10 +11,14 @@ const TASKS = [
   '- Call * tomorrow at ten',
   '- Shopping\n    - *, then tea.',
   "| Bob's | * |",
+  '| Rent | * | 120 |',
+  '2026-12-23,*,120',
   '1. 买*,下午三点',
 ];
 const EDITS = 300;
 const WORDS = ['milk', 'Anna', 'café', '12', '120', '1'];
+/** A cell may be empty. */
+const wordsFor = (task: string) => (task.includes('120') ? ['', ...WORDS] : WORDS);
 /** How one of them writes what the other, and the model, write plainly. */
 const MARKS = [
   ["'", '’'],
@@ -31,18 +35,20 @@ const typographic = (text: string) =>
 const plainly = (text: string) =>
   MARKS.toReversed().reduce((result, [plain, mark]) => result.replaceAll(mark, plain), text);
 
+/** The padding of a cell says nothing. */
+const asRead = (text: string) => text.normalize().replace(/ *\| */g, '|');
+
 /** One word of the journal is to be changed, and the model sends the edit plainly, in one of its usual ways. */
 function playEdit(seed: number) {
   const random = seededRandom(seed);
   const oneOf = <Item>(items: readonly Item[]): Item => items[Math.floor(random() * items.length)]!;
   const lineEnd = oneOf(['\n', '\r\n']);
-  const tasks = Array.from({ length: 15 }, () => ({
-    task: oneOf(TASKS),
-    word: oneOf(WORDS),
-    write: oneOf([typographic, String]),
-  }));
+  const tasks = Array.from({ length: 15 }, () => {
+    const task = oneOf(TASKS);
+    return { task, word: oneOf(wordsFor(task)), write: oneOf([typographic, String]) };
+  });
   const meant = oneOf(tasks);
-  const word = oneOf(WORDS.filter((one) => one !== meant.word));
+  const word = oneOf(wordsFor(meant.task).filter((one) => one !== meant.word));
   const write = (changed: string, until = tasks.length) =>
     tasks
       .slice(0, until)
@@ -55,10 +61,16 @@ function playEdit(seed: number) {
 
   const [start = '', end = ''] = meant.task.split('*');
   const [before, after] = [start + meant.word, start + word];
+  const pieces = end.split(/\b/);
+  const part = pieces
+    .slice(0, Math.floor(random() * pieces.length))
+    .join('')
+    .trimEnd();
   const edit = oneOf([
     [before + end, after + end],
     [before, after],
-    [before, after + end],
+    [before + part, after + part],
+    [before, end === ' tomorrow at ten' ? after + end : after],
     [`\n${before}${end}`, `\n${after}${end}`],
     [`\n${before}${end}`, `\n${after}${end}`].map((text) => text.replaceAll('\n', '\\n')),
   ]) as [string, string];
@@ -89,8 +101,8 @@ test('an edit changes what it means, or nothing, and then all places are shown s
       refused++;
       edited = replace(withPlace(edited.places ?? []));
     }
-    const result = 'error' in edited ? edited : edited.text.normalize();
-    expect({ edit, text, result }).toEqual({ edit, text, result: expected.normalize() });
+    const result = 'error' in edited ? edited : asRead(edited.text);
+    expect({ edit, text, result }).toEqual({ edit, text, result: asRead(expected) });
   }
   expect(refused).toBeLessThan(EDITS / 3); // in notes as alike as these
 });
@@ -101,7 +113,15 @@ test.each([
   ['Guests: 120, tables: 12', '12', '15', 'Guests: 120, tables: 15'],
   ['- Call Anna tomorrow at ten', 'Call Anna', 'Call Anna tomorrow at ten', '- Call Anna tomorrow at ten'],
   ['- [ ] Call Ann.', 'Call Ann', '- [ ] Call Anna.', '- [ ] Call Anna.'],
-  ['Monday: call Ann', 'call Ann', 'Monday: call Anna', 'Monday: call Anna'],
+  ['- 给安娜打电话明天下午三点', '给安娜打电话', '给安娜打电话明天下午三点', '- 给安娜打电话明天下午三点'],
+  // What may be meant to stand there twice.
+  ['| Rent |  | 900 |', '| Rent |  |', '| Rent | 900 |', '| Rent | 900 | 900 |'],
+  ['| Rent | 900', '900', '900 |', '| Rent | 900 |'],
+  ['| Rent | 900 |', '900', '900 |', '| Rent | 900 | |'],
+  ['2026-12-23,,35', '2026-12-23,', '2026-12-23,35', '2026-12-23,35,35'],
+  ['Plan;;by train at ten', 'Plan;', 'Plan;by train at ten', 'Plan;by train at ten;by train at ten'],
+  ['Squats 12 10 8', 'Squats', 'Squats 12 10 8', 'Squats 12 10 8 12 10 8'],
+  ['She said knock knock', 'said', 'said knock knock', 'She said knock knock knock knock'],
   ['Bob: x x -', '-', 'x', 'Bob: x x x'],
   ['f(g(x)', 'x)', 'x))', 'f(g(x))'],
   ['Cafe\u0301', 'Cafe', 'Tee', undefined],
@@ -123,4 +143,13 @@ test('places that differ in marks are named when all others are replaced', () =>
     places: ['Bob’s cup'],
   });
   expect(all('12, 120', '12', '15')).toEqual({ text: '15, 150', replacements: 2 });
+});
+
+test.each([
+  ['20261223', '2026', 'longer number'],
+  ['Tea', '2026', 'exact text'],
+])('in %j, the answer about %j speaks of the %s', (text, old_string, reason) => {
+  expect(replaceText(text, { old_string, new_string: '2027' })).toMatchObject({
+    hint: expect.stringContaining(reason),
+  });
 });

@@ -27,6 +27,10 @@ const MORE_CONTEXT = 'Provide more surrounding context to make it unique, or set
 const OTHER_MARKS =
   'The places differ only in marks, such as quotes, dashes and blanks. Send the one that you mean as "places" shows it.';
 
+const NOT_THERE = 'Make sure the exact text exists. Check whitespace and indentation.';
+const ONLY_A_PART =
+  'It is there only as a part of a longer number, or of a letter with an accent. Send the whole number or word.';
+
 const LEFT = 'The places below differ in marks, such as quotes, dashes and blanks, and were not changed.';
 
 /**
@@ -88,7 +92,7 @@ function replaceOtherwise(text: string, edit: Edit): Replaced {
 
 const notFound = (text: string, { old_string }: Edit): Replaced => ({
   error: textOf(FAILURES.oldTextNotFound),
-  hint: 'Make sure the exact text exists. Check whitespace and indentation.',
+  hint: exactPlaces(text, old_string, () => true).count > 0 ? ONLY_A_PART : NOT_THERE,
   nearest: text.length <= MAX_LENGTH_TO_COMPARE ? nearestTo(old_string, withPlainLineEnds(text)) : undefined,
 });
 
@@ -105,10 +109,14 @@ function withoutEscapes({ old_string, new_string, ...edit }: Edit): Edit | undef
 
 /** List marks, with which a line begins only once. */
 const LIST_MARKS = /^\s*(?:[-*+]|\d+[.)])\s+(?:\[.\]\s+)?$/;
-/** Marks with which a line ends only once, unlike brackets and quotes. */
-const END_MARKS = ['|', '.', '!', '?', '。', '！', '？'];
-/** A single letter, such as an "x" in a row of them, may well be meant to stand there twice. */
-const WORDS = /[\p{L}\p{N}][^]*[\p{L}\p{N}]/u;
+/** Marks with which a line ends only once, unlike brackets, quotes and the borders of cells. */
+const END_MARKS = ['.', '!', '?', '。', '！', '？'];
+/**
+ * Three words of a sentence or more, which nobody says twice in a row. Anything else may be meant to stand there twice: the
+ * cells of a table, the columns of a CSV file, numbers, "knock knock".
+ */
+const PHRASE =
+  /^ ?(?:(?:[\p{L}\p{M}'’]+ ){2}[\p{L}\p{M}\p{N}'’: ]+|[\p{Script=Han}\p{Script=Hiragana}]{6,})[.!?。！？]? ?$/u;
 
 /** The new text without what it repeats of the line around its place, where that stands already. */
 function withoutRestOfLine(text: string, { start, end }: Range, wanted: string, replacement: string): string {
@@ -131,7 +139,7 @@ function withoutRestOfLine(text: string, { start, end }: Range, wanted: string, 
 }
 
 const findRepeated = (text: string, part: string): Range[] =>
-  part.length <= text.length && WORDS.test(part) ? findAlike(text, part) : [];
+  part.length <= text.length && PHRASE.test(part) ? findAlike(text, part) : [];
 
 /**
  * The new text with the line ends of the file: models write "\n" whatever it has, and it must not end up with both kinds. In
