@@ -85,3 +85,14 @@ test('however long a conversation grows, its summary knows its title and metadat
   expect(seen).toBe(80);
   expect(session.getEntries().length).toBeLessThan(80 + 2 + 40); // not rewritten with every message
 });
+
+test('after a merge the preview is the newest message, and not the last line', () => {
+  const at = (id: string, parentId: string, minute: number) => ({
+    ...said('user', id),
+    id,
+    parentId,
+    timestamp: `2026-06-01T12:0${minute}:00.000Z`,
+  });
+  const merged = [header, at('start', '', 1), at('ours', 'start', 3), at('theirs', 'start', 2)];
+  expect(summarize(...merged)).toMatchObject({ preview: 'ours', isUnjoined: true });
+});

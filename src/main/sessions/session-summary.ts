@@ -141,8 +141,11 @@ function scan(bytes: Buffer): Findings {
     if (role === 'user') found.userMessages++;
     if (role === 'user' || role === 'assistant') spoken.push([start, end]);
   }
+  const lineAt = (range: [number, number]) => parseLine(bytes.toString('utf8', ...range));
+  const timeOf = (range: [number, number]) => Date.parse(textOr(lineAt(range)?.timestamp, ''));
+  if (found.isUnjoined) spoken.sort((one, other) => timeOf(one) - timeOf(other));
   for (let range = spoken.pop(); range && !found.preview; range = spoken.pop()) {
-    const message = parseLine(bytes.toString('utf8', ...range))?.message;
+    const message = lineAt(range)?.message;
     found.preview = (isRecord(message) && previewText(message.content)) || '';
   }
   return found;

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, statSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 
+import { errorOf, FAILURES } from '../../shared/failures';
 import { fileTime } from '../../shared/file-time';
 import { tryTo } from '../../shared/values';
 import { fileIdentity, isFolderEmpty, writeFileAtomicSync } from '../files';
@@ -278,7 +279,7 @@ export class SessionFile {
     // When a disk was unplugged, its folder must not be created again at the same path. A mount point stays as an empty
     // folder, and what is written there is hidden when the disk comes back.
     if (!existsSync(dirname(this.path)) && isFolderEmpty(this.cwd))
-      throw new Error(`The folder cannot be found: ${this.cwd}`);
+      throw errorOf(FAILURES.vaultMissing, { path: this.cwd });
     mkdirSync(dirname(this.path), { recursive: true });
     writeFileAtomicSync(this.path, this.loaded.lines.map((line) => `${JSON.stringify(line)}\n`).join(''));
   }
