@@ -87,12 +87,13 @@ test('however long a conversation grows, its summary knows its title and metadat
 });
 
 test('after a merge the preview is the newest message, and not the last line', () => {
-  const at = (id: string, parentId: string, minute: number) => ({
-    ...said('user', id),
+  const at = (id: string, parentId: string | null, minute: number) => ({
+    type: 'message',
     id,
     parentId,
     timestamp: `2026-06-01T12:0${minute}:00.000Z`,
+    message: { role: 'user', content: id },
   });
-  const merged = [header, at('start', '', 1), at('ours', 'start', 3), at('theirs', 'start', 2)];
-  expect(summarize(...merged)).toMatchObject({ preview: 'ours', isUnjoined: true });
+  const merged = [header, at('a1', null, 1), at('a2', 'a1', 3), at('a3', 'a1', 2)];
+  expect(summarize(...merged)).toMatchObject({ preview: 'a2', isUnjoined: true });
 });
