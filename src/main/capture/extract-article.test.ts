@@ -225,6 +225,11 @@ test.each([
     'Open **today** - Mon - Tue',
   ],
   [
+    'a label above a week',
+    '<p>Open today</p><div hidden><p>Mo 9:00</p><p>Tu 9:00</p><p>We 8:00</p></div><p>Call us</p>',
+    'Open today Mo 9:00 Tu 9:00 We 8:00 Call us',
+  ],
+  [
     'one of several plain labels',
     '<div>Post</div><div hidden>2 days</div><div>Nuts</div><div hidden>None</div>',
     'Post 2 days Nuts None',

@@ -1,4 +1,4 @@
-import { isMostlyLinks } from './judge-links';
+import { isMostlyLinks, listsFacts } from './judge-links';
 import { nameOf, type PageElement, textLength, words } from './page-element';
 
 const BUTTONS =
@@ -9,12 +9,11 @@ const FIELDS = 'input, select, textarea';
 const OTHER_USE = `a[href]:not([href*="#"], [href^="javascript:"], [href=""]), ${FIELDS}`;
 const IN_LINE = 'a, b, em, i, small, span, strong, sup';
 const HEADINGS = 'h1, h2, h3, h4, h5, h6, dt';
-const LISTS = 'dl, ol, table, ul';
 const MORE = /\b(?:more|mehr|weiterlesen|(?:show|see|view) all|alle anzeigen)\b|更多|全文|全部|展开/i;
 const SENTENCE = /[.,;!。，；！]$/;
 /** Scripts fill it and put it elsewhere. */
 const TEMPLATE = /\{\{|<%/;
-const DIALOG = /\b(?:consent|cookies?|dialog|lightbox|modal|overlay|popup)\b/i;
+const DIALOG = /\b(?:dialog|lightbox|modal|overlay|popup)\b/i;
 const UNSEEN = /^(?:#comment|NOSCRIPT|STYLE|TEMPLATE)$/;
 const LONGEST_MORE = 30;
 const LONGEST_LABEL = 80;
@@ -61,7 +60,7 @@ export function findOpenedParts(body: PageElement, hidden: Set<PageElement>): Se
     return (
       isLabel(label) &&
       (asks(label.textContent) ||
-        part.matches(LISTS) ||
+        isList(part) ||
         label.matches?.(HEADINGS) ||
         isInRow(label, part, [above[2], above[1]]) ||
         isInRow(label, part, below))
@@ -125,6 +124,10 @@ function neighboursOf(part: PageElement, side: Side, most = MOST_NEIGHBOURS): Pa
   }
   return found;
 }
+
+/** The week below "Open today" may be one. */
+const isList = (part: PageElement): boolean =>
+  part.matches('dl, ol, table, ul') || (part.childElementCount > 2 && listsFacts(part));
 
 /** Whether the row has so many buttons and is no text with a button. Marks them, as they belong to the text. */
 function hasButtons(row: PageElement, count: number): boolean {
