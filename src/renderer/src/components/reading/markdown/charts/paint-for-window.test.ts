@@ -27,17 +27,28 @@ test('in a dark window a chart for a white page can be read', () => {
   });
 });
 
-const DARK_GRAY = 'rgb(56, 59, 63)';
+const VIOLET_TO_YELLOW = ['#440154', '#21918c', '#fde725'];
+const BLUE_TO_RED = ['#313695', '#74add1', '#e0f3f8', '#ffffbf', '#fdae61', '#a50026'];
 
 test.each([
-  ['each step keeps its own color', ['#ebedf0', '#22c55e', '#ef4444'], [DARK_GRAY, '#22c55e', '#ef4444']],
+  [
+    'each step keeps its own color',
+    ['#ebedf0', '#22c55e', '#ef4444'],
+    ['rgb(53, 56, 60)', '#22c55e', '#ef4444'],
+  ],
   ['so do the colors of a mood', ['#fecaca', '#fde68a', '#22c55e'], ['#fecaca', '#fde68a', '#22c55e']],
   [
     'the lowest of one color is the darkest',
     ['#ebedf0', '#9be9a8', '#216e39'],
-    [DARK_GRAY, 'rgb(49, 128, 64)', 'rgb(151, 228, 175)'],
+    ['rgb(57, 60, 64)', 'rgb(51, 125, 64)', 'rgb(167, 229, 186)'],
   ],
-  ['yellow stays yellow, and red stays red', ['#ffff00', '#ff0000'], ['rgb(255, 255, 0)', 'rgb(255, 0, 0)']],
+  ['one that begins with the darkest stays', VIOLET_TO_YELLOW, VIOLET_TO_YELLOW],
+  ['one from blue over yellow to red stays', BLUE_TO_RED, BLUE_TO_RED],
+  [
+    'yellow stays yellow, and red stays red',
+    ['#ffff00', '#ff0000'],
+    ['rgb(255, 255, 4)', 'rgb(255, 34, 34)'],
+  ],
 ])('in a scale of a dark window %s', (_, colors, painted) => {
   const pieces = colors.map((color, value) => ({ value, color }));
   const option = { visualMap: [{ inRange: { color: colors } }, { pieces: pieces.toReversed() }] };
@@ -65,7 +76,7 @@ const PALE = {
 
 test('a light window keeps all colors of the data, and in a dark one the pale ones do not shine', () => {
   expect(paintForWindow(PALE, buildTheme(false, 'linear'))).toMatchObject(PALE);
-  const gray = 'rgb(60, 63, 68)';
+  const gray = 'rgb(56, 59, 64)';
   expect(paintForWindow(PALE, dark)).toMatchObject({
     series: [
       {
@@ -78,21 +89,67 @@ test('a light window keeps all colors of the data, and in a dark one the pale on
   });
 });
 
+const THEMES = ['reredorid', 'cupertino', 'gruvbox', 'aurora', 'linear'] as const;
+const readColor = (color: string) =>
+  color.startsWith('#') ? channelsOf(color) : color.match(/\d+/g)!.map(Number);
+/** How well one can be seen on the other, from 1 to 21. */
+function contrastOf(...colors: [string, string]): number {
+  const [dim, bright] = colors
+    .map((color) =>
+      readColor(color)
+        .map((channel, at) => [0.2126, 0.7152, 0.0722][at]! * (channel / 255) ** 2.2)
+        .reduce((sum, part) => sum + part, 0.05),
+    )
+    .toSorted((one, other) => one - other);
+  return bright! / dim!;
+}
+
 test.each([
-  ['a budget and what was spent', ['#334155', '#0a84ff']],
+  ['a black line and a dashed plan', ['#000', '#aaa']],
+  ['a navy line and a dashed plan', ['navy', '#999']],
+  ['what was spent and a budget', ['#333333', '#cccccc']],
+  ['what is done and the rest', ['#1e40af', '#dbeafe']],
   ['two shades of slate', ['#334155', '#94a3b8']],
   ['two colors of the night', ['#0f172a', '#334155']],
-  ['the games that black and white have won', ['#333333', '#f0f0f0']],
-])('%s can be told from a dark card and from each other', (_, colors) => {
-  const theme = buildTheme(true, 'cupertino');
-  const { color } = paintForWindow({ color: colors }, theme) as { color: string[] };
-  const read = (text: string) => (text.startsWith('#') ? channelsOf(text) : text.match(/\d+/g)!.map(Number));
-  const [card, one, other] = [theme.cardBg, ...color].map(read);
-  const differenceOf = (a: number[], b: number[]) => Math.hypot(...a.map((part, at) => part - b[at]!));
-  expect(differenceOf(card!, one!)).toBeGreaterThan(60);
-  expect(differenceOf(card!, other!)).toBeGreaterThan(60);
-  expect(differenceOf(one!, other!)).toBeGreaterThan(60);
-  if (colors[1] === '#f0f0f0') expect(color[1]).toBe('#f0f0f0');
+])('%s can be seen in every dark window, and the first stays the stronger one', (_, colors) => {
+  for (const name of THEMES) {
+    const theme = buildTheme(true, name);
+    const { color } = paintForWindow({ color: colors }, theme) as { color: [string, string] };
+    const [strong, weak] = color.map((one) => contrastOf(one, theme.cardBg));
+    expect(weak).toBeGreaterThan(1.4);
+    expect(strong).toBeGreaterThan(weak! * 1.1);
+  }
+});
+
+test('a color that replaces another is that of no other data', () => {
+  for (const name of THEMES) {
+    const option = { color: ['#1e3a8a', '#60a5fa', '#a3b4f0'] };
+    const { color } = paintForWindow(option, buildTheme(true, name)) as { color: string[] };
+    expect(color.slice(1)).toEqual(option.color.slice(1));
+    const [own, ...others] = color.map(readColor);
+    for (const other of others)
+      expect(Math.hypot(...own!.map((channel, at) => channel - other[at]!))).toBeGreaterThan(40);
+  }
+});
+
+test('the games that white has won stay white, and those of black are darker', () => {
+  const names = [{ name: 'White' }, { name: 'Black' }];
+  const option = { color: ['#ffffff', '#333333'], series: [{ type: 'pie', data: names }] };
+  expect(paintForWindow(option, dark)).toMatchObject({ color: ['rgb(255, 255, 255)', 'rgb(133, 133, 133)'] });
+});
+
+test('numbers can be read at both ends of a scale around zero, which are its strongest colors', () => {
+  for (const name of THEMES) {
+    const theme = buildTheme(true, name);
+    const scale = { inRange: { color: ['#313695', '#ffffff', '#a50026'] } };
+    const painted = paintForWindow({ visualMap: scale }, theme) as { visualMap: (typeof scale)[] };
+    const [least, zero, most] = painted.visualMap[0]!.inRange.color;
+    const NUMBER = '#333333'; // of the library, on light cells
+    for (const end of [least!, most!]) {
+      expect(contrastOf(end, NUMBER)).toBeGreaterThan(4.5);
+      expect(contrastOf(end, theme.cardBg)).toBeGreaterThan(2 * contrastOf(zero!, theme.cardBg));
+    }
+  }
 });
 
 test('a chart with a timeline and one of boxes have the colors of the window, too', () => {

@@ -1,7 +1,7 @@
 import { isRecord, textOr } from '../../../../../../shared/values';
 import { type ChartTheme, mixColors } from '../../../../lib/chart-theme';
 import { listOf, type Part } from './chart-parts';
-import { areShades, dimGround, makeDarkPainter, turnColor } from './data-colors';
+import { dimGround, kindOfScale, makeDarkPainter, turnStep } from './data-colors';
 
 const TEXTS = new Set([
   'label',
@@ -23,7 +23,9 @@ const WHITE = /^(?:#fff(?:fff)?|white)$/i;
  * keeps them, and a dark one changes only how light some of them are.
  */
 export function paintForWindow(option: object, theme: ChartTheme): object {
-  const paint = theme.isDark ? makeDarkPainter(findColors(option, theme), theme) : (color: unknown) => color;
+  const paint = theme.isDark
+    ? makeDarkPainter(findColors(option, theme), theme, namesBlackOrWhite(option))
+    : (color: unknown) => color;
   return paintParts(option, { ...theme, paint });
 }
 
@@ -37,6 +39,14 @@ function findColors(option: object, theme: ChartTheme): unknown[] {
   paintParts(data, { ...theme, isDark: false, paint: (color) => colors.push(color) });
   return colors;
 }
+
+/** Whether something in a chart is called so, such as the games that white has won. */
+const namesBlackOrWhite = (option: object): boolean =>
+  /\b(?:black|white)\b|[黑白]/i.test(
+    JSON.stringify(option, (name, part: unknown) =>
+      name === 'title' || COLOR.test(name) ? undefined : part,
+    ),
+  );
 
 /** The colors of the window, and those of the data in it. */
 interface Look extends ChartTheme {
@@ -143,9 +153,9 @@ const startOf = ({ value, min, gte, gt }: Part): number => Number(value ?? min ?
  * color alone: gray for "no plan", green for "done" and red for "missed" get darker, too, and each says something else.
  */
 function painterOf(colors: unknown[], look: Look): (color: unknown) => unknown {
-  const isTurned = look.isDark && areShades(colors);
-  return (color) =>
-    isTurned || (look.isDark && WHITE.test(String(color))) ? turnColor(color, look) : paintColor(color, look);
+  const kind = look.isDark ? kindOfScale(colors) : 'gradual';
+  if (kind === 'gradual') return (color) => color;
+  return (color) => (kind === 'shades' ? turnStep(color, look) : paintColor(color, look));
 }
 
 /** The library outlines labels for a white or a black page. */
