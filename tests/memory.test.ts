@@ -61,41 +61,47 @@ test('a new preference leaves the beginning of the conversation as the endpoint 
   expect(model.requests.at(-1)?.system).toContain('- Eats no meat\n');
 });
 
-test('what the agent is told to forget is told in no later conversation, and is gone after a restart', async () => {
-  const { model, app, vault } = await startChatting({ memorySystem, language: 'en' });
-  const content = 'The user is pregnant';
-  const talk = await startConversation(app);
-  const save = { name: 'save_memory', args: { content, category: 'preference' } };
-  model.reply({ toolCalls: [save] }, 'I will remember that.');
-  await talk.say('I am pregnant.');
-  const isTold = async () => {
-    const next = await startConversation(app);
-    model.reply('Hello!');
-    await next.say('Is the user pregnant?');
-    const { body } = model.requests.findLast(({ path }) => path === '/chat/completions') ?? {};
-    return JSON.stringify(body).includes(content);
-  };
-  expect(await isTold()).toBe(true);
+test.each([
+  ['edit_file', { old_string: 'The user is pregnant', new_string: '' }],
+  ['write_file', { content: '' }],
+])(
+  'what the agent forgets with %s is told in no later conversation, and is gone after a restart',
+  async (name, args) => {
+    const { model, app, vault } = await startChatting({ memorySystem, language: 'en' });
+    const content = 'The user is pregnant';
+    const talk = await startConversation(app);
+    const save = { name: 'save_memory', args: { content, category: 'preference' } };
+    model.reply({ toolCalls: [save] }, 'I will remember that.');
+    await talk.say('I am pregnant.');
+    const isTold = async () => {
+      const next = await startConversation(app);
+      model.reply('Hello!');
+      await next.say('Is the user pregnant?');
+      const { body } = model.requests.findLast(({ path }) => path === '/chat/completions') ?? {};
+      return JSON.stringify(body).includes(content);
+    };
+    expect(await isTold()).toBe(true);
 
-  for (const name of listNotes(vault)) if (name.includes('pregnant')) rmSync(join(vault, name)); // by hand
-  const find = { name: 'grep', args: { pattern: content } };
-  model.reply({ toolCalls: [save] }, { toolCalls: [find] }, 'I have found it.');
-  await talk.say('Forget that I am pregnant.');
-  const { result } = JSON.parse(model.requests.at(-1)?.toolResults.at(-1) ?? '') as { result: string };
-  const path = result.split(':')[0];
-  const empty = { name: 'edit_file', args: { path, old_string: content, new_string: '' } };
-  model.reply(
-    { toolCalls: [{ name: 'read_note_content', args: { path } }] },
-    { toolCalls: [empty] },
-    'Forgotten.',
-  );
-  await talk.say('Do so.');
-  await expect.poll(isTold).toBe(false);
-  await app.kill();
-  await app.restart();
-  expect([await isTold(), await app.api('memoryList')]).toEqual([false, []]);
-  expect(listNotes(vault).filter((name) => name.includes('pregnant'))).toEqual([]);
-});
+    for (const name of listNotes(vault)) if (name.includes('pregnant')) rmSync(join(vault, name)); // by hand
+    const find = { name: 'grep', args: { pattern: content } };
+    model.reply({ toolCalls: [save] }, { toolCalls: [find] }, 'I have found it.');
+    await talk.say('Forget that I am pregnant.');
+    const { result } = JSON.parse(model.requests.at(-1)?.toolResults.at(-1) ?? '') as { result: string };
+    const path = result.split(':')[0];
+    const empty = { name, args: { path, ...args } };
+    model.reply(
+      { toolCalls: [{ name: 'read_note_content', args: { path } }] },
+      { toolCalls: [empty] },
+      'Forgotten.',
+    );
+    await talk.say('Do so.');
+    await expect.poll(isTold).toBe(false);
+    await app.kill();
+    await app.restart();
+    expect([await isTold(), await app.api('memoryList')]).toEqual([false, []]);
+    expect(listNotes(vault).filter((name) => name.includes('pregnant'))).toEqual([]);
+  },
+);
 
 test('an embedding endpoint that never answers holds up neither a message nor the saving of a memory', async () => {
   const silent = createServer();

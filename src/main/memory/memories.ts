@@ -435,7 +435,7 @@ function takeInOrWarn(db: MemoryDb, path: string, isLive: boolean): MemoryEntry 
 function takeInNote(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | undefined {
   const note = readEntryFile(path);
   if (!note?.id) {
-    forgetNote(path); // without its properties it belongs to the person, and the memory gets a note of its own
+    forgetNote(path); // it belongs to the person, or is damaged
     return undefined;
   }
   const row = getMemoryEntry(db, note.id);
@@ -449,11 +449,12 @@ function takeInNote(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | 
       dropFormerId(db, note);
       return writeRow(db, note);
     }
-    // The text may be an earlier one that an editor has brought back. Another computer would have written a later date.
+    // The text may be an earlier one that an editor has brought back. Another computer would have written a later date,
+    // but its note may have been empty at first, while a sync service was writing it.
     const isEdited =
       isRewritten(note, row) ||
-      (((isLive && hasOtherText(note, row)) || isFilledAgain(note, row)) &&
-        note.updated_at <= row.updated_at);
+      isFilledAgain(note, row) ||
+      (isLive && hasOtherText(note, row) && note.updated_at <= row.updated_at);
     if (!isEdited && !isNoteNewer(note, row)) return undefined;
     return writeRow(db, withConflictCopies(withNote(row, note, isEdited)));
   }
@@ -513,12 +514,13 @@ export async function takeInEditedNotes(
   { isNewStore = false, signal }: { isNewStore?: boolean; signal?: AbortSignal } = {},
 ): Promise<void> {
   if (!existsSync(folder)) return;
-  const { paths, edited } = await memoryThread(db)('findNotes', folder, isNewStore);
+  const { paths, edited, replaced } = await memoryThread(db)('findNotes', folder, isNewStore);
   for (const [id, ofMemory] of paths) {
     // A note written in the meantime may have another path, and one that was renamed is no longer where it was.
     if (!notesOf(id).some((path) => existsSync(path))) rememberNotes(id, ofMemory);
   }
   await takeInNotes(db, edited, { signal });
+  await refreshNotes(db, replaced); // they get their properties back
 }
 
 /**

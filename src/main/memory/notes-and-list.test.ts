@@ -91,28 +91,21 @@ test('the note of a memory can be edited, with the program open or closed; the l
   expect(memory.notes()).toEqual(['copy.md']);
 });
 
-test.each<[string, Change, [notes: number, text: string]]>([
-  ['another text, a second ago', (text) => text.replace('tea', 'rum'), [1, 'Likes rum']],
-  ['no properties any more', () => 'Likes tea, says Ada', [2, 'Likes tea']],
-  [
-    'a later change by another computer',
-    (text) => text.replace(/(updated_at: )1970/, '$12999'),
-    [1, 'Likes tea'],
-  ],
-])(
-  'a memory whose note has %s is switched off without harm to the note',
-  async (_, change, [count, text]) => {
-    const memory = await openMemory();
-    await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
-    const path = join(memory.folder, 'general', nameOf('Likes tea'));
-    edit(path, change);
-    await ask(CHANNELS.MEMORY_TOGGLE, 'a');
-    expect(await list()).toEqual([['a', text, false]]);
-    expect(memory.notes()).toHaveLength(count);
-    await ask(CHANNELS.MEMORY_DELETE, 'a');
-    expect(memory.notes().map(memory.read)).toEqual(count === 2 ? ['Likes tea, says Ada'] : []);
-  },
-);
+test.each<[string, Change, string]>([
+  ['another text, a second ago', (text) => text.replace('tea', 'rum'), 'Likes rum'],
+  ['another text and no properties any more', () => 'Likes tea, says Ada', 'Likes tea, says Ada'],
+  ['a later change by another computer', (text) => text.replace(/(updated_at: )1970/, '$12999'), 'Likes tea'],
+])('a memory whose note has %s is switched off without harm to the note', async (_, change, text) => {
+  const memory = await openMemory();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
+  const path = join(memory.folder, 'general', nameOf('Likes tea'));
+  edit(path, change);
+  await ask(CHANNELS.MEMORY_TOGGLE, 'a');
+  expect(await list()).toEqual([['a', text, false]]);
+  expect(memory.notes()).toHaveLength(1);
+  await ask(CHANNELS.MEMORY_DELETE, 'a');
+  expect(memory.notes()).toEqual([]);
+});
 
 test('a deletion that is taken back brings the memory whole, with the newest text of its note', async () => {
   const memory = await openMemory();
@@ -136,9 +129,14 @@ test('a deletion that is taken back brings the memory whole, with the newest tex
   expect(await list()).toEqual([[id, 'Likes rum', true]]);
 });
 
-test.each(['open', 'closed'])(
-  'a memory whose note is emptied with the program %s is forgotten, and until the next start an "Undo" brings it back',
-  async (state) => {
+test.each<[state: string, what: string, Change]>([
+  ['open', 'text', (text) => text.replace('Is pregnant', '')],
+  ['open', 'whole note', () => ''],
+  ['closed', 'text', (text) => text.replace('Is pregnant', '')],
+  ['closed', 'whole note', () => '\n'],
+])(
+  'with the program %s, emptying the %s forgets a memory, and until the next start an "Undo" brings it back',
+  async (state, _, withoutText) => {
     const memory = await openMemory();
     await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Is pregnant', { category: 'preference' }));
     const path = join(memory.folder, 'preference', nameOf('Is pregnant'));
@@ -153,7 +151,7 @@ test.each(['open', 'closed'])(
       memoryPinnedSection.buildContent(),
     ];
     const before = readFileSync(path, 'utf8');
-    const empty = () => edit(path, (text) => text.replace('Is pregnant', ''));
+    const empty = () => edit(path, withoutText);
     await change(empty);
     await expect.poll(told).toEqual([[], '', '']);
     if (state === 'open') {
@@ -170,6 +168,82 @@ test.each(['open', 'closed'])(
     expect([memory.entry('a'), memory.notes()]).toEqual([null, []]);
   },
 );
+
+test.each(['open', 'closed'])(
+  'with the program %s, another text in place of a whole note corrects its memory, here and on other computers',
+  async (state) => {
+    const memory = await openMemory();
+    await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Adores melons', { category: 'preference' }));
+    const replace = () =>
+      writeFileSync(join(memory.folder, 'preference', nameOf('Adores melons')), 'Likes rum\n');
+    if (state === 'open') {
+      await expect.poll(isWatchingNotes).toBe(true);
+      await sleep(300); // its first scan
+      replace();
+      await expect.poll(list).toEqual([['a', 'Likes rum', true]]);
+    }
+    await memory.reopen(state === 'closed' ? replace : undefined);
+    expect(await list()).toEqual([['a', 'Likes rum', true]]);
+    await memory.reopen(() => rmSync(memoryPathOf(memory.vault))); // a computer that knows the notes alone
+    expect(memory.entry('a')).toMatchObject({ content: 'Likes rum', category: 'preference' });
+    expect(memory.notes().filter((name) => name.includes('/'))).toEqual([
+      `preference/${nameOf('Likes rum')}`,
+    ]);
+  },
+);
+
+test.each<[string, (path: string, note: string) => unknown]>([
+  ['cut off', (path, note) => writeFileSync(path, note.slice(0, 40))],
+  [
+    'left undecided by a merge',
+    (path, note) => writeFileSync(path, `<<<<<<< HEAD\n${note}=======\n>>>>>>> b\n`),
+  ],
+  ['full of zeros', (path, note) => writeFileSync(path, '\0'.repeat(note.length))],
+  [
+    'moved, with a note of the person in its place',
+    (path) => (renameSync(path, `${path}-2.md`), writeFileSync(path, 'Mine')),
+  ],
+  [
+    'missing, beside a note of the person',
+    (path) => (rmSync(path), writeFileSync(join(path, '../tea.md'), '')),
+  ],
+])('a memory whose note is %s keeps its text', async (_, change) => {
+  const memory = await openMemory();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('b', 'Likes rain'));
+  const path = join(memory.folder, 'general', nameOf('Likes tea'));
+  const note = readFileSync(path, 'utf8');
+  await expect.poll(isWatchingNotes).toBe(true);
+  await sleep(300); // its first scan
+  change(path, note);
+  edit(join(memory.folder, 'general', nameOf('Likes rain')), (text) => text.replace('rain', 'snow'));
+  await expect.poll(() => memory.entry('b')?.content).toBe('Likes snow'); // so the other change is read in, too
+  expect(memory.entry('a')?.content).toBe('Likes tea');
+  await memory.reopen();
+  expect(memory.entry('a')?.content).toBe('Likes tea');
+  await memory.reopen(() => {
+    for (const name of memory.notes()) rmSync(join(memory.folder, name));
+    writeFileSync(path, note);
+    change(path, note);
+  });
+  expect(memory.entry('a')?.content).toBe('Likes tea');
+});
+
+test('a change by a second computer comes whole, though its note is still empty when it is first read', async () => {
+  const memory = await openMemory();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
+  const path = join(memory.folder, 'general', nameOf('Likes tea'));
+  const note = readFileSync(path, 'utf8');
+  writeFileSync(path, '');
+  await refreshNotes(memory.db, ['a']);
+  expect([await list(), readFileSync(path, 'utf8')]).toEqual([[], '']);
+  writeFileSync(
+    path,
+    note.replace(/(\nupdated_at: )1970/, '$12020').replace('enabled: true', 'enabled: false'),
+  );
+  await expect.poll(list).toEqual([['a', 'Likes tea', false]]);
+  expect(memory.notes()).toHaveLength(1);
+});
 
 test.each(['open', 'closed'])(
   'with the program %s, a copy that a person is just rewriting outlives the memory',

@@ -91,6 +91,23 @@ test('a note that is corrected by hand reaches the other computer with the next 
   }
 });
 
+test.each([
+  ['', 0, []],
+  ['', 1, []],
+  ['Lives in Munich', 0, ['Lives in Munich']],
+  ['Lives in Munich', 1, ['Lives in Munich']],
+])('%j in place of a whole note holds on both computers; %i opens first', async (text, first, expected) => {
+  const { vaults, on, sync } = await openComputers(false);
+  const folder = join(vaults[0] ?? '', MEMORY_FOLDER);
+  const [name = ''] = listNotes(folder).filter((note) => note.includes('Berlin'));
+  writeFileSync(join(folder, name), text);
+  for (let round = 0; round < 3; round++) {
+    sync();
+    for (const computer of [first, 1 - first]) expect(await on(computer, list)).toEqual(expected);
+  }
+  expect(await on(1, ({ notes }) => notes())).toHaveLength(expected.length);
+});
+
 test.each(['correction', 'switch'])(
   'a note corrected by hand here and switched off there is both on both, with the %s last',
   async (last) => {

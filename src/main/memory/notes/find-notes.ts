@@ -2,7 +2,7 @@ import { basename, join } from 'node:path';
 
 import { listNotes } from '../../../platform/files';
 import type { MemoryEntry } from '../../../shared/types/memory';
-import { getMemoryEntriesByIds, wasMemoryDeleted, type MemoryDb } from '../store/memory-db';
+import { findIdsByNote, getMemoryEntriesByIds, wasMemoryDeleted, type MemoryDb } from '../store/memory-db';
 import { isFilledAgain, isNoteNewer, isRewritten } from './compare-notes';
 import { asInNote, entryToRelPath, isAggregate } from './memory-files';
 import { isEarlierNote, readEntryFile } from './memory-notes';
@@ -12,6 +12,8 @@ export interface FoundNotes {
   paths: [id: string, paths: string[]][];
   /** Notes that were changed while the program was closed, and those of deleted memories. */
   edited: string[];
+  /** Ids of the memories whose notes were replaced as a whole, so that their properties are gone. */
+  replaced: string[];
 }
 
 interface Note {
@@ -22,13 +24,22 @@ interface Note {
 /** Finds the notes that are newer than their rows. For a new store, which replaces a lost one, all notes count. */
 export function findNotes(db: MemoryDb, folder: string, isNewStore: boolean): FoundNotes {
   const notes = new Map<string, Note[]>();
+  const others: string[] = [];
   for (const name of listNotes(folder)) {
     const path = join(folder, name);
     const entry = isAggregate(basename(name)) ? null : readEntryFile(path);
     if (entry?.id) notes.set(entry.id, [...(notes.get(entry.id) ?? []), { path, entry }]);
+    else if (entry) others.push(path);
   }
   const rows = getMemoryEntriesByIds(db, [...notes.keys()]);
-  const found: FoundNotes = { paths: [], edited: [] };
+  const found: FoundNotes = { paths: [], edited: [], replaced: [] };
+  for (const path of others) {
+    const id = findIdsByNote(db, basename(path)).find((memory) => !notes.has(memory));
+    if (!id) continue;
+    notes.set(id, []);
+    found.paths.push([id, [path]]);
+    found.replaced.push(id);
+  }
   for (const [id, ofMemory] of notes) {
     const row = rows.get(id);
     const [own, ...copies] = ofMemory.toSorted((a, b) => rank(b, folder, row) - rank(a, folder, row));

@@ -75,7 +75,7 @@ export function entryToMarkdown(entry: MemoryEntry, added: readonly string[] = [
 /** Parses a note leniently. Without frontmatter the id is empty. */
 export function parseMemoryMarkdown(text: string): MemoryEntry {
   const note = splitNote(text);
-  if (note.properties === '') return emptyEntry(text.trim());
+  if (note.properties === '') return emptyEntry(note.body.trim());
   const properties = readProperties(note.properties, (value) => value);
   const fields = new Map([...properties].map(([key, value]) => [key, String(value)]));
   const now = Date.now();

@@ -14,6 +14,7 @@ import { leaveOutOfGit } from '../../vault/files/git-files';
 import { makeFolder } from '../../vault/files/vault-folder';
 import { resolveVaultPath, safeJoinVault } from '../../vault/files/vault-path';
 import { computeContentHash } from '../store/memory-entry-utils';
+import { isEmptied } from '../store/memory-item';
 import { isNoteNewer, isRewritten } from './compare-notes';
 import {
   buildIndexMd,
@@ -58,7 +59,10 @@ export function getMemoryDir(vaultPath: string, memoryDirName: string): string {
  */
 export function writeEntryFile(vaultPath: string, memoryDirName: string, entry: MemoryEntry): string {
   const [first] = notesOf(entry.id);
-  const previous = first !== undefined && readEntryFile(first)?.id === entry.id ? first : undefined;
+  const known = first === undefined ? null : readEntryFile(first);
+  const previous = known?.id === entry.id ? first : undefined;
+  // Without a text, another program may still be writing it.
+  if (previous && known && isEmptied(known) && isEmptied(entry)) return previous;
   const folder = getMemoryDir(vaultPath, memoryDirName);
   const path = findPlace(folder, entry);
   const before = readText(previous ?? path);
@@ -155,11 +159,24 @@ export function deleteEntryFile(vaultPath: string, memoryDirName: string, entry:
   return areGone ?? false;
 }
 
+/**
+ * Somebody may have replaced all of a note, also its properties: then its place tells the memory, and all but the text is
+ * newer in the row. Null for a note that cannot be read, or not as a whole: one that names an id elsewhere was cut off or
+ * left undecided by a merge, and zeros are what a power failure leaves.
+ */
 export function readEntryFile(path: string): MemoryEntry | null {
   const text = readText(path);
   if (text === undefined) return null;
-  const entry = { ...parseMemoryMarkdown(text), file_path: basename(path) };
+  const parsed = { ...parseMemoryMarkdown(text), file_path: basename(path) };
+  if (!parsed.id && /^id:|\0/m.test(text)) return null;
+  const entry = parsed.id ? parsed : { ...parsed, id: findOwner(path), updated_at: 0 };
   return isRewritten(entry) ? { ...entry, content_updated_at: timeOfEdit(path, entry) } : entry;
+}
+
+/** The memory whose own note has this path. When that was moved, another note has its id. */
+function findOwner(path: string): string {
+  const [id = '', paths = []] = [...notePaths].find(([, [own]]) => own === path) ?? [];
+  return paths.some((other) => other !== path && readEntryFile(other)?.id === id) ? '' : id;
 }
 
 /** A note that a person has rewritten still names the date of the text before. */

@@ -397,6 +397,18 @@ export function findEntryByContentHash(db: MemoryDb, hash: string): MemoryEntry 
   return row ? rowToEntry(row) : null;
 }
 
+/** The memories that may have had a note of this name, which ends with the hash of the text that it was written for. */
+export function findIdsByNote(db: MemoryDb, name: string): string[] {
+  const hash = /-([\da-f]{16})(?:-\d+)?\.md$/.exec(name)?.[1];
+  if (!hash) return [];
+  return db
+    .prepare<[string, string], string>(
+      'SELECT id FROM memory_entries WHERE content_hash = ? OR file_path = ?',
+    )
+    .pluck()
+    .all(hash, name);
+}
+
 /** A memory that is recalled often gains importance. Starting at 0.5, the fifth recall reaches the score for pinning. */
 export const RECALL_GAIN = 0.02;
 
