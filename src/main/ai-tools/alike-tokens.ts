@@ -1,4 +1,4 @@
-import { escapeForRegExp } from '../../shared/escape-for-reg-exp';
+import { BLANK, patternOfMark } from '../../shared/alike-marks';
 
 /** A piece of a text. Two texts are alike when they have the same tokens, however the marks in these are written. */
 export interface Token {
@@ -9,11 +9,6 @@ export interface Token {
 type PieceOfLine = 'indent' | 'end' | 'rule' | 'cell' | 'blanks' | 'word' | 'mark';
 type Kind = PieceOfLine | 'line';
 
-/** Written differently by programs and languages, and hardly told apart by eye. */
-const SAME_MARKS = [`'‘’‚‛ʼ´`, `"“”„‟`, '-‐‑‒–—−', '.。'];
-const FULL_WIDTH_OFFSET = 0xfee0;
-
-const BLANK = '[ \\u00a0\\u2000-\\u200a\\u202f\\u3000]';
 /** Of the cells of a table, and of lines at their end. */
 export const MAX_PADDING = 200;
 const PADDING = `[ \\t]{0,${MAX_PADDING}}`;
@@ -84,22 +79,3 @@ const patternOfIndent = (width: number, tabWidth: number): string =>
 /** The width of an indentation in blanks. */
 export const widthOf = (indent: string, tabWidth: number): number =>
   indent.replaceAll('\t', ' '.repeat(tabWidth)).length;
-
-function patternOfMark(text: string): string {
-  if (text === '...' || text === '…') return '(?:\\.{3}|…)';
-  if (text.length > 1) return escapeForRegExp(text);
-  return `[${alikeMarks(text).replace(/[\\\]^-]/g, '\\$&')}]`;
-}
-
-function alikeMarks(mark: string): string {
-  const narrow = /[！-～]/.test(mark) ? String.fromCharCode(mark.charCodeAt(0) - FULL_WIDTH_OFFSET) : mark;
-  const marks = SAME_MARKS.find((same) => same.includes(narrow)) ?? narrow;
-  const [ascii = mark] = marks;
-  return /[!-~]/.test(ascii) ? marks + String.fromCharCode(ascii.charCodeAt(0) + FULL_WIDTH_OFFSET) : marks;
-}
-
-/** Marks as they are compared when it matters whether two texts differ in more than these. */
-export const plainMark = (mark: string): string => {
-  const [plain = mark] = alikeMarks(mark);
-  return plain;
-};

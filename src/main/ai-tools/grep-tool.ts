@@ -1,5 +1,6 @@
 import { Type } from 'typebox';
 
+import { patternOfSign } from '../../shared/alike-marks';
 import { FAILURES, textOf } from '../../shared/failures';
 import { quoteForShell } from '../bash/shell-syntax';
 import { getVaultPath } from '../vault/current-vault';
@@ -37,9 +38,20 @@ const WORD = '[\\p{L}\\p{M}\\p{N}_]';
 /** "\b", which in JavaScript sees no letter in "Ä". */
 const WORD_EDGE = `(?:(?<=${WORD})(?!${WORD})|(?<!${WORD})(?=${WORD}))`;
 
+/** The syntax of an expression, such as classes, "\d", the beginning of a group, and counts; or a plain sign. */
+const PIECES =
+  /(\[(?:\\[^]|[^\]\\])*\]|\\(?:[pP]\{[^}]*\}|k<\w+>|\w|$)|\(\?(?:<?[=!]|<\w+>|:)|\{[\d,]*\}|[\^$.*+?()[\]{}|])|\\?([^])/gu;
+
+/** Plain signs stand for all that are alike. */
 function toExpression(pattern: string, flags: string): RegExp {
-  let source = pattern.replace(/\[:(\w+):\]/g, (all, name: string) => POSIX_CLASSES[name] ?? all);
-  if (/[^\0-\x7f]/.test(source)) source = source.replace(/(\\[^b])|\\b/g, (_, other = WORD_EDGE) => other);
+  const known = pattern
+    .normalize()
+    .replace(/\[:(\w+):\]/g, (all, name: string) => POSIX_CLASSES[name] ?? all);
+  const isBeyondAscii = /[^\0-\x7f]/.test(known);
+  const source = known.replace(PIECES, (_, syntax?: string, sign = '') => {
+    if (syntax === '\\b' && isBeyondAscii) return WORD_EDGE;
+    return syntax ?? patternOfSign(sign);
+  });
   return new RegExp(source, /\\[pP]\{/.test(source) ? `${flags}u` : flags); // "\p{L}" needs the latter
 }
 

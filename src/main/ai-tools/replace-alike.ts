@@ -1,5 +1,6 @@
+import { plainMark } from '../../shared/alike-marks';
 import { tryTo } from '../../shared/values';
-import { MAX_PADDING, patternOf, plainMark, tokensOf, widthOf, type Token } from './alike-tokens';
+import { MAX_PADDING, patternOf, tokensOf, widthOf, type Token } from './alike-tokens';
 import { lettersOf } from './letters-of';
 import { isWhole, type Range } from './places-in-text';
 

@@ -201,6 +201,24 @@ test.each([
   expect(await call(grepTool, { pattern })).toMatchObject({ result });
 });
 
+test.each([
+  ["Anna's", 1],
+  ['birthday - bring "tea", 20 €$', 1],
+  ["^\\d\\. (?:Bob|Anna)\\'s.{2,90}$", 1],
+  ['\\bMüller\\b', 2],
+  ['Müller'.normalize('NFD'), 2],
+  ['(?<=, )제주도', 2],
+  ['你好,世界', 3],
+])('grep finds %j however marks and accents are written', async (pattern, line) => {
+  const lines = [
+    '1. Anna’s birthday – bring “tea”, 20\u00a0€',
+    'Müller, 제주도'.normalize('NFD'),
+    '你好，世界',
+  ];
+  write('a.md', lines.join('\n'));
+  expect(await call(grepTool, { pattern })).toMatchObject({ result: `a.md:${line}: ${lines[line - 1]}` });
+});
+
 test('both search a single file and the full path of the vault, and say when there is nothing to search', async () => {
   write('sub/b.md', 'first\r\nTODO: read\r\n');
   const hit = { result: 'sub/b.md:2: TODO: read', matchCount: 1 };

@@ -1,0 +1,35 @@
+import { escapeForRegExp } from './escape-for-reg-exp';
+
+/** Written differently by programs and languages, and hardly told apart by eye. */
+const SAME_MARKS = [`'‘’‚‛ʼ´`, `"“”„‟`, '-‐‑‒–—−', '.。'];
+const FULL_WIDTH_OFFSET = 0xfee0;
+
+/** The regular expression for a blank. */
+export const BLANK = '[ \u00a0\u2000-\u200a\u202f\u3000]';
+
+/** The regular expression for a letter, mark or blank, however it is written: phones write "’", and macOS "é" as two characters. */
+export function patternOfSign(sign: string): string {
+  if (/\s/.test(sign)) return sign === ' ' ? BLANK : sign;
+  if (!/[\p{L}\p{N}]/u.test(sign)) return patternOfMark(sign);
+  const [one, other] = [sign.normalize('NFC'), sign.normalize('NFD')];
+  return one === other ? sign : `(?:${one}|${other})`;
+}
+
+export function patternOfMark(mark: string): string {
+  if (mark === '...' || mark === '…') return '(?:\\.{3}|…)';
+  if (mark.length > 1) return escapeForRegExp(mark);
+  return `[${alikeMarks(mark).replace(/[\\\]^-]/g, '\\$&')}]`;
+}
+
+/** Marks as they are compared when it matters whether two texts differ in more than these. */
+export const plainMark = (mark: string): string => {
+  const [plain = mark] = alikeMarks(mark);
+  return plain;
+};
+
+function alikeMarks(mark: string): string {
+  const narrow = /[！-～]/.test(mark) ? String.fromCharCode(mark.charCodeAt(0) - FULL_WIDTH_OFFSET) : mark;
+  const marks = SAME_MARKS.find((same) => same.includes(narrow)) ?? narrow;
+  const [ascii = mark] = marks;
+  return /[!-~]/.test(ascii) ? marks + String.fromCharCode(ascii.charCodeAt(0) + FULL_WIDTH_OFFSET) : marks;
+}
