@@ -8,7 +8,7 @@ beforeAll(async () => {
   chat = await openChatScreen();
   const talk = Array.from({ length: 400 }, (_, index) =>
     index === 9
-      ? 'Mr Brandt sent a letter.\n\n'.repeat(9) + 'The landlord keeps the deposit.'
+      ? 'Mr Brandt sent a letter.\n\n'.repeat(9) + 'The landlord keeps the deposit.\n\n去**清水寺**看樱花'
       : `Line ${index}.\n\nAnd so on.`,
   );
   writeConversations(chat.vault, [
@@ -49,6 +49,9 @@ test('a message that was found is in sight, however long ago it was written', as
   await expect.poll(inSight).toEqual(['Line 3.']);
   await search('letter deposit');
   await expect.poll(async () => (await inSight()).slice(0, 1)).toEqual(['letter']);
+
+  await search('清水寺看');
+  await expect.poll(inSight).toEqual(['清水寺看']);
 
   await search('short');
   await chat.shows('Hello', 'Good morning.');

@@ -7,10 +7,13 @@ const FULL_WIDTH_OFFSET = 0xfee0;
 /** The regular expression for a blank. */
 export const BLANK = '[ \u00a0\u2000-\u200a\u202f\u3000]';
 
-/** The regular expression for a letter, mark or blank, however it is written: phones write "’", and macOS "é" as two characters. */
+/** The first is an apostrophe that counts as a letter. */
+const LETTER = /(?!ʼ)[\p{L}\p{N}]/u;
+
+/** The expression for a letter, mark or blank however it is written: phones write "’", and macOS "é" as two characters. */
 export function patternOfSign(sign: string): string {
   if (/\s/.test(sign)) return sign === ' ' ? BLANK : sign;
-  if (!/[\p{L}\p{N}]/u.test(sign)) return patternOfMark(sign);
+  if (!LETTER.test(sign)) return patternOfMark(sign);
   const [one, other] = [sign.normalize('NFC'), sign.normalize('NFD')];
   return one === other ? sign : `(?:${one}|${other})`;
 }
@@ -26,6 +29,11 @@ export const plainMark = (mark: string): string => {
   const [plain = mark] = alikeMarks(mark);
   return plain;
 };
+
+const MARKS_BEYOND_ASCII = /ʼ|[^\p{L}\p{N}\p{M}\s\0-\x7f]/gu;
+
+/** "Anna’s" becomes "Anna's". */
+export const withPlainMarks = (text: string): string => text.replace(MARKS_BEYOND_ASCII, plainMark);
 
 function alikeMarks(mark: string): string {
   const narrow = /[！-～]/.test(mark) ? String.fromCharCode(mark.charCodeAt(0) - FULL_WIDTH_OFFSET) : mark;

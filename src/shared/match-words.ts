@@ -1,4 +1,4 @@
-import { escapeForRegExp } from './escape-for-reg-exp';
+import { patternOfSign, withPlainMarks } from './alike-marks';
 
 /** Accents as characters of their own. Those of other scripts are left alone, because they make another letter. */
 const ACCENTS = /[\u0300-\u036f]/g;
@@ -9,10 +9,13 @@ const LIGATURES: Record<string, string> = { ß: 'ss', æ: 'ae', œ: 'oe', ø: 'o
 const LIGATURE = /[ßẞæœøłđ]/gi;
 const UMLAUT = /[äöüø]|\u0308/i;
 
-/** "Crème" becomes "Creme" and "Straße" "Strasse", so that one finds them without knowing, or having, these letters. */
+/**
+ * "Crème" becomes "Creme", "Straße" "Strasse" and "Anna’s" "Anna's", so that one finds them without knowing, or having,
+ * these letters and marks.
+ */
 export const withoutAccents = (text: string): string =>
   BEYOND_ASCII.test(text)
-    ? text
+    ? withPlainMarks(text)
         .normalize('NFD')
         .replace(ACCENTS, '')
         .replace(LIGATURE, (letter) => LIGATURES[letter.toLowerCase()] ?? letter)
@@ -27,6 +30,7 @@ export function spellingsOf(text: string): [string, ...string[]] {
   return [plain, withoutAccents(inPairs)];
 }
 
+const LETTER = /^\p{L}/u;
 let accented: Map<string, string> | undefined;
 
 /** Of "e" the letters "èéêë…", and of "ue" the "ü". */
@@ -36,30 +40,40 @@ function readAccented(): Map<string, string> {
     const letter = String.fromCharCode(code);
     const lowerCase = letter.toLowerCase();
     for (const plain of spellingsOf(lowerCase)) {
-      if (plain !== lowerCase) letters.set(plain, (letters.get(plain) ?? '') + letter);
+      if (plain !== lowerCase && LETTER.test(plain)) letters.set(plain, (letters.get(plain) ?? '') + letter);
     }
   }
   return letters;
 }
 
-/** Finds a text in any case and with any accents: "muller" and "mueller" in "MÜLLER". */
+/**
+ * What Markdown may write between two letters, where a part of them is bold or a link. Each text can be read in one way
+ * alone, or a search could take for ever.
+ */
+export const MARKUP = String.raw`(?:[*_\`]|~~|==|\[\[[^[\]|]{0,300}\||\]\([^()\s]{0,2000}\)|[[\]])*`;
+const IS_MARKUP = /[*_`~=[\]]/;
+
+/** Finds a text in any case, with any accents and marks, and with Markdown: "muller" and "mueller" in "**Mü**LLER". */
 export function expressionFor(text: string, flags = 'i'): RegExp {
   const others = (accented ??= readAccented());
   const sourceOf = (letter: string) =>
-    others.has(letter) ? `[${letter}${others.get(letter)}][\\u0300-\\u036f]*` : escapeForRegExp(letter);
+    others.has(letter) ? `[${letter}${others.get(letter)}][\\u0300-\\u036f]*` : patternOfSign(letter);
   const source = withoutAccents(text)
     .toLowerCase()
-    .replace(LETTERS, (letter) => {
-      const [first = '', second] = letter;
-      return second
-        ? `(?:${sourceOf(first)}${sourceOf(second)}|[${others.get(letter)}]|${first}\\u0308)`
-        : sourceOf(letter);
+    .replace(SIGNS, (sign, at: number, all: string) => {
+      const [first = '', second] = sign;
+      const own =
+        second && others.has(sign)
+          ? `(?:${sourceOf(first)}${MARKUP}${sourceOf(second)}|[${others.get(sign)}]|${first}\\u0308)`
+          : sourceOf(sign);
+      const next = all.charAt(at + sign.length);
+      return next && !IS_MARKUP.test(sign + next) ? own + MARKUP : own;
     });
   return new RegExp(source, flags);
 }
 
 /** With the pairs that may stand for one letter. */
-const LETTERS = /ss|[aou]e|[^]/g;
+const SIGNS = /ss|[aou]e|\.{3}|[^]/gu;
 
 /** The words of a query for `beginWords`. */
 export const queryWords = (query: string): string[] =>

@@ -119,3 +119,23 @@ test('a search heeds no accents, and knows "ue" for "ü"', async () => {
     expect([query, ...found.map(({ updatedAt }) => updatedAt)]).toEqual([query, 6000, 5000]);
   }
 });
+
+test.each([
+  "don't forget ANNA'S",
+  'birthday - bring "tea"',
+  '清水寺看樱花',
+  'the garden gate and old kyoto',
+  'snake_case (**kwargs',
+  '제주도 여행',
+])('%j is found whatever marks and Markdown stand there', async (query) => {
+  await talk(
+    7,
+    'Trip',
+    'Don’t forget Anna’s birthday – bring “tea”',
+    '去**清水寺**看樱花',
+    'See [the *garden*\u00a0gate](https://example.org/a?b=c#d) and [[Places/Kyoto|old **K**yoto]]',
+    'Call snake_case (**kwargs)',
+    '제주도 여행.jpg'.normalize('NFD'),
+  );
+  expect((await searchConversations(query, 1)).map(({ title }) => title)).toEqual(['Trip']);
+});

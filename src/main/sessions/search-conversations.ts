@@ -3,7 +3,7 @@ import { basename } from 'node:path';
 
 import { lineRanges, parseLine, roleAtGlance } from '../../platform/session-files';
 import { createPacer } from '../../platform/threads';
-import { expressionFor, withoutAccents } from '../../shared/match-words';
+import { expressionFor, MARKUP, withoutAccents } from '../../shared/match-words';
 import type { ConversationSearchResult } from '../../shared/types/conversations';
 import { isRecord, textList, textOr, tryTo } from '../../shared/values';
 import { log } from '../logging/logger';
@@ -44,6 +44,8 @@ export async function searchConversations(query: string, limit = 20): Promise<Co
 interface Wanted {
   text: string;
   expression: RegExp;
+  /** JSON escapes some of its marks. */
+  isEscaped: boolean;
   /** Prefilter for whole files. */
   mayBeIn: (latin: string) => boolean;
 }
@@ -51,6 +53,7 @@ interface Wanted {
 const toWanted = (text: string): Wanted => ({
   text,
   expression: expressionFor(text),
+  isEscaped: /["\\\p{Cc}]/u.test(withoutAccents(text)),
   mayBeIn: fileFilter(text),
 });
 
@@ -101,22 +104,30 @@ async function searchSessions(
  * without escapes. Any letter with an accent passes for any other.
  */
 function fileFilter(query: string): (latin: string) => boolean {
-  const parts = withoutAccents(query).match(/[a-z0-9 _\p{Lo}]+/giu) ?? [];
+  const parts = withoutAccents(query).match(/[a-z0-9 \p{Lo}]+/giu) ?? [];
   const longest = parts.reduce((best, part) => (part.length > best.length ? part : best), '');
   if (!longest || expressionFor(query).test(UNTITLED)) return () => true;
-  const bytes = Buffer.from(longest.toLowerCase()).toString('latin1');
-  const source = bytes.replace(/((?<=s)s|(?<=[aou])e)|[a-z]|\W/g, (letter, second?: string) =>
-    /[a-z]/.test(letter)
-      ? `(?:[${letter}${letter.toUpperCase()}]|${ACCENTED})${second ? '?' : ''}`
-      : `\\${letter}`,
-  );
-  const pattern = new RegExp(source);
+  const signs = longest.toLowerCase().matchAll(/((?<=s)s|(?<=[aou])e)|[^]/gu);
+  const sources = Array.from(signs, ([sign, second]) => {
+    if (sign === ' ') return BLANK;
+    if (!/[a-z]/.test(sign)) return inEitherForm(sign);
+    return `(?:[${sign}${sign.toUpperCase()}]|${ACCENTED})${second ? '?' : ''}`;
+  });
+  const pattern = new RegExp(sources.join(MARKUP));
   return (latin) =>
     pattern.test(latin) ||
     latin.includes(LONE_ACCENT) ||
     (latin.includes('\\u') && ESCAPED_LETTER.test(latin));
 }
 
+/** The bytes of a letter that macOS may write as several characters, as in Korean. */
+const inEitherForm = (letter: string): string => {
+  const forms = [letter.normalize('NFC'), letter.normalize('NFD')];
+  return `(?:${[...new Set(forms)].map((form) => Buffer.from(form).toString('latin1')).join('|')})`;
+};
+
+/** The bytes of any blank. */
+const BLANK = String.raw`(?: |\xc2\xa0|\xe2\x80.|\xe3\x80\x80)`;
 /** The two or three bytes of a Latin letter with an accent. */
 const ACCENTED = String.raw`[\xc3-\xc9\xe1]..?`;
 /** The first byte of an accent that follows its letter, as in file names of macOS. */
@@ -166,9 +177,8 @@ async function searchConversation(
 }
 
 /** Prefilter that avoids parsing most lines: text that JSON does not escape can be found in the raw line. */
-function mayContain(line: string, { text, expression }: Wanted): boolean {
-  const isUnescaped = !/["\\\p{Cc}]/u.test(text) && !line.includes('\\u');
-  return !isUnescaped || expression.test(line);
+function mayContain(line: string, { expression, isEscaped }: Wanted): boolean {
+  return isEscaped || line.includes('\\u') || expression.test(line);
 }
 
 /** Around the first of these texts; undefined when one is missing, or there are none. */

@@ -48,6 +48,7 @@ test.each([
   ['mueller', ['People/Müller', 'People/Müller Jürgen']],
   ['muller jue', ['People/Müller Jürgen']],
   ['strassenfest', ['Straßenfest']],
+  ["bob's tea", ['Bob’s tea']],
 ])('the words of %j find %j', (query, paths) => {
   const notes = [
     'New/My plans',
@@ -62,6 +63,7 @@ test.each([
     'People/Müller',
     'People/Müller Jürgen'.normalize('NFD'),
     'Straßenfest',
+    'Bob’s tea',
   ].map((path) => toCandidate(`${path}.md`));
   expect(findNotes(query, notes, 20).map(({ path }) => path.normalize().replace('.md', ''))).toEqual(paths);
 });

@@ -18,18 +18,24 @@ export function unmarkFoundText(): void {
   CSS.highlights.delete(HIGHLIGHT);
 }
 
+/** A part of the words may be bold, and then stands in an element of its own. */
 function findRanges(element: Element, texts: string[]): Range[] {
-  const ranges: Range[] = [];
-  const expressions = texts.map((text) => expressionFor(text, 'gi'));
-  const nodes = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
-  while (nodes.nextNode()) {
-    const node = nodes.currentNode as Text;
-    for (const { index, 0: found } of expressions.flatMap((one) => [...node.data.matchAll(one)])) {
-      const range = new Range();
-      range.setStart(node, index);
-      range.setEnd(node, index + found.length);
-      ranges.push(range);
-    }
+  const walker = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
+  const nodes: { node: Text; start: number }[] = [];
+  let shown = '';
+  while (walker.nextNode()) {
+    const node = walker.currentNode as Text;
+    nodes.push({ node, start: shown.length });
+    shown += node.data;
   }
-  return ranges;
+  const places = texts.flatMap((text) => [...shown.matchAll(expressionFor(text, 'gi'))]);
+  return places.flatMap(({ index, 0: { length } }) => {
+    const first = nodes.findLast(({ start }) => start <= index);
+    const last = nodes.findLast(({ start }) => start < index + length);
+    if (!first || !last) return [];
+    const range = new Range();
+    range.setStart(first.node, index - first.start);
+    range.setEnd(last.node, index + length - last.start);
+    return [range];
+  });
 }
