@@ -122,6 +122,7 @@ test.each([
   ['Plan;;by train at ten', 'Plan;', 'Plan;by train at ten', 'Plan;by train at ten;by train at ten'],
   ['Squats 12 10 8', 'Squats', 'Squats 12 10 8', 'Squats 12 10 8 12 10 8'],
   ['She said knock knock', 'said', 'said knock knock', 'She said knock knock knock knock'],
+  ['Well done!', 'done', 'done!', 'Well done!!'],
   ['Bob: x x -', '-', 'x', 'Bob: x x x'],
   ['f(g(x)', 'x)', 'x))', 'f(g(x))'],
   ['Cafe\u0301', 'Cafe', 'Tee', undefined],

@@ -109,8 +109,8 @@ function withoutEscapes({ old_string, new_string, ...edit }: Edit): Edit | undef
 
 /** List marks, with which a line begins only once. */
 const LIST_MARKS = /^\s*(?:[-*+]|\d+[.)])\s+(?:\[.\]\s+)?$/;
-/** Marks with which a line ends only once, unlike brackets, quotes and the borders of cells. */
-const END_MARKS = ['.', '!', '?', '。', '！', '？'];
+/** Marks with which a line ends only once, unlike "!", brackets, quotes and the borders of cells. */
+const END_MARKS = ['.', '。'];
 /**
  * Three words of a sentence or more, which nobody says twice in a row. Anything else may be meant to stand there twice: the
  * cells of a table, the columns of a CSV file, numbers, "knock knock".
