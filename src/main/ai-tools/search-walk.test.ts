@@ -14,6 +14,7 @@ test.each([
   ['[abc].md', ['a.md'], ['d.md']],
   ['a{b[.md', ['a{b[.md'], ['ab.md']],
   ['**/[draft] Soup.md', ['sub/[draft] Soup.md', 'd Soup.md'], ['x Soup.md']],
+  ["**/{Bob's,Anna's} trip - *.md", ['sub/Anna’s trip – Rome.md'], ['Annas trip - Rome.md']],
   ['{IMG*,img_?}.{jpg,JPG}', ['IMG_0001.JPG', 'img_1.jpg'], ['img_22.jpg', 'sub/IMG_1.jpg']],
 ])('%s', (pattern, matching, others) => {
   const glob = globToRegex(pattern);

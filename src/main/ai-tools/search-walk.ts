@@ -3,6 +3,7 @@ import { stat } from 'node:fs/promises';
 import { basename, dirname, join, relative } from 'node:path';
 
 import { listFolder } from '../../platform/files';
+import { patternOfMark } from '../../shared/alike-marks';
 import { escapeForRegExp } from '../../shared/escape-for-reg-exp';
 import { EXCLUDED_DIR_NAMES } from '../vault/files/excluded-folders';
 import { withSlashes } from '../vault/files/vault-path';
@@ -89,6 +90,7 @@ const sourceOf = (pattern: string): string =>
     if (token === '*') return '[^/]*';
     if (token === '?') return '[^/]';
     if (token === '[') return '\\[';
+    if (/^['"\-‐-‟]$/.test(token)) return patternOfMark(token); // phones write "Anna’s" in names, too
     // "[draft] Soup.md" is also the name of a file.
     return token.startsWith('[') ? `(?:${token}|${escapeForRegExp(token)})` : escapeRegex(token);
   });
