@@ -12,6 +12,7 @@ import { ANY, type Place, placeOf } from './place-of-path';
 import {
   splitCommands,
   splitOutsideQuotes,
+  SUBSTITUTION,
   withoutNotes,
   withoutQuoting,
   withoutTexts,
@@ -22,24 +23,30 @@ const SECRET_NAMES = /\bsettings\.(?:key|enc)\b|\bXDG_DATA_HOME\b|\b(?:LOCAL)?AP
 /** Shell options with which wildcards match hidden folders too. */
 const HIDDEN_WILDCARDS = /\bdotglob\b/;
 /** Ways to read the environment or the memory of other processes, such as the terminal that has started the program. */
-const OTHER_PROCESSES = /\benviron\b|\/proc(?!\w|\/(?!self\b|thread-self\b)[a-z])|\bps +[a-z]*e|\bgcore\b/i;
+const OTHER_PROCESSES =
+  /(?<!\bos\.)\benviron\b|\/proc(?!\w|\/(?!self\b|thread-self\b)[a-z])|\bps +[a-z]*e|\bgcore\b/i;
 /** These attach to a running process with "-p". */
 const DEBUGGERS = /\b(?:gdb|lldb|strace)\b/;
 
 /** Commands that read no file, and among them those that print paths, which another command may read. */
 const HARMLESS = ['cd', 'pushd', 'pwd', 'mkdir', 'ls', 'du', 'echo'];
-const PRINTS_PATHS = ['ls', 'du', 'echo'];
-const PASSED_ON = /\$\(|`|<\(|\b(?:xargs|while|parallel)\b/;
-/** These search the working directory when no other is named. */
+const PRINTS_PATHS = /^(?:ls|du|echo|printf|pwd|printenv|realpath|readlink|dirname|basename|stat)$/;
+/** These hand on what an earlier command has printed. */
+const TAKES_PATHS = /\$\(|`|<\(|\b(?:xargs|while|parallel)\b/;
+/** These search the working directory, or print it, when no other is named. */
 const SEARCHES_HERE =
-  /^(?:find|fd|fdfind|rg|ag|ack|rgrep)\b|^grep\b.*\s-\w*r|\bhttp\.server\b|^npx\s.*serve/is;
+  /^(?:find|fd|fdfind|rg|ag|ack|rgrep|pwd)\b|^[efz]?grep\b.*\s-\w*r|\bhttp\.server\b|^npx\s.*serve/is;
 /** These read or change whole folders. All others may name the home folder, as in "cp report.md ~". */
 const WORKS_ON_FOLDERS =
-  /\b(?:find|fd|fdfind|rg|ag|ack|r?grep|tar|zip|7z|ln|rsync|rm|chmod|chown|rclone|restic|borg|docker|podman|mount|serve|http-server)\b|\bgit\s+-|\b(?:walk|readdir|listdir|scandir|r?glob|copytree|cpSync|http\.server)/i;
+  /\b(?:find|fd|fdfind|rg|ag|ack|[efrz]?grep|tar|zip|7z|ln|rsync|rm|chmod|chown|rclone|restic|borg|docker|podman|mount|serve|http-server)\b|\bgit\s+-|\b(?:walk|readdir|listdir|scandir|r?glob|copytree|cpSync|http\.server)/i;
 /** These do so with an option. */
 const MAY_WORK_ON_FOLDERS = /\b(?:s?cp|diff|gzip|cpio|tree|make|cat|head|strings)\b/;
 const WITH_FOLDERS = /\s-\w*[rRatC]/;
-const ASSIGNS = /^(?:export\s+)?\w+=/;
+/** These keep a path for a later command. */
+const ASSIGNS = /^(?:export\s+)?\w+=|^for\s+\w+\s+in\s+(?!\()|^done\b/;
+/** What a search looks for is no path. With "-e" or "-f", at any place, the same word is one. */
+const LOOKED_FOR =
+  /^((?:[ef]?grep|rg)(?:\s+-[a-dg-zA-Z\d]+)*\s+)(?!["']?-)(?:'[^']*'|"[^"$`\\]*"|[^\s"'$`\\<>()]+)(?=(?:\s+(?:--(?:in|ex)clude|["']?[\p{L}\d_./~*>])[^\s$`\\\p{Cc}]*)*$)/u;
 
 const KEYWORDS = ['then', 'do', 'else', 'if', 'while', '!', '{', 'command', 'builtin'];
 const IS_WINDOWS = process.platform === 'win32';
@@ -48,11 +55,20 @@ const PIECE_ENDS = IS_WINDOWS ? /[\s<>()=,+`]+/ : /[\s<>()=,+:`]+/; // C:/Users
 
 /** How the shell and scripts name the home folder. Written out, it may hold blanks, at which paths are split. */
 const HOME_VARIABLE = /\$?\{?\b(?:HOME|USERPROFILE)\b(?!=)\}?/g;
-const HOME_FUNCTION = /\bhomedir\b(?:\(\))?|\bhome\(\)|\bDir\.home\b/g;
+const HOME_FUNCTION = /\[\\?["'](?:HOME|USERPROFILE)\\?["']\]|\bhomedir\b(?:\(\))?|\bhome\(\)|\bDir\.home\b/g;
 /** The top folder by its other name. */
 const SEPARATOR_AS_FOLDER =
   /(\b(?:walk|listdir|scandir|readdir(?:Sync)?|chdir|r?glob)\(\s?)[\w.()'"]{0,40}\bsep\b/g;
 const VARIABLE = new RegExp(`\\$(?:\\w+|${ANY})|(?<=/)\\$\\([\\w. ]+\\)`, 'g');
+
+const WORKING_FOLDER =
+  /\$\{?PWD\b\}?|~\+(?=\/|\s|$)|\$\(pwd\)|`pwd`|\b(?:\w+\.)?(?:get)?cwd\(\)|\bDir\.pwd\b|\bPath\(\)/g;
+/** Ways up from there, as in `dirname "$PWD"` and `Path.cwd().parent`. */
+const DIRNAME_OF_IT =
+  /(?:\b(?:\w+\.){0,2}(?:dirname|realpath|abspath|resolve)[\s"'($`]{1,5}){1,9}\.(?!["']?[\w./])/g;
+const PARENT_OF_IT =
+  /(?<![\w.)])\.["')]{0,5}(?:\.(?:resolve|absolute)\(\))?(?:\.parents?\b){1,9}(?:\[(\d)\])?|\bos\.pardir\b/g;
+const upwards = (steps = 0) => '/..'.repeat(steps);
 
 /** Longer paths are not followed, which would take seconds on thousands of them. No real folder has one. */
 const MAX_PATH_LENGTH = 1000;
@@ -87,13 +103,15 @@ function reachesKeys(command: string, startFolder: string, isScript: boolean): b
   const withoutLinks = createLinkReader();
   let folder = startFolder;
   const scripts = new Set<string>();
-  const isPassedOn = PASSED_ON.test(command);
-  for (const part of splitCommands(withPlainVariables(command))) {
+  const parts = splitCommands(withPlainVariables(command)).map((part) => part.replace(LOOKED_FOR, '$1_'));
+  const lastTaker = parts.findLastIndex((part) => TAKES_PATHS.test(part));
+  for (const [index, part] of parts.entries()) {
     const [name = '', target = '~'] = wordsOf(part.slice(0, MAX_PATH_LENGTH)).filter(
       (word) => !KEYWORDS.includes(word),
     );
-    const isRead = PRINTS_PATHS.includes(name) && isPassedOn;
-    const isHarmless = HARMLESS.includes(name) && !isRead;
+    const holdsTaker = /\|\s*(?:xargs|while|parallel)\b/.test(part); // in quotes
+    const isRead = PRINTS_PATHS.test(name) && (index < lastTaker || holdsTaker);
+    const isHarmless = HARMLESS.includes(name) && !isRead && !SUBSTITUTION.test(part);
     const pieces = isScript ? piecesOf(part) : wordsOf(part).map((word) => word.replace(/^[\w.]/, './$&'));
     const attaches = pieces.some((piece) => piece.startsWith('-p'));
     if (attaches && pieces.some((piece) => DEBUGGERS.test(piece))) return true;
@@ -104,7 +122,8 @@ function reachesKeys(command: string, startFolder: string, isScript: boolean): b
     for (const file of scriptsAmong(pieces, folder)) scripts.add(file);
     if (name !== 'cd' && name !== 'pushd') continue;
     // "cd -" goes back to a folder that may have been the home folder.
-    folder = withoutLinks(resolve(folder, withHome(target === '-' ? '~' : target)));
+    const printed = /^[$%`]|\$\(/.test(target) ? piecesOf(part).at(-1) : undefined;
+    folder = withoutLinks(resolve(folder, withHome(target === '-' ? '~' : (printed ?? target))));
     if (folder.length > MAX_PATH_LENGTH) return true;
   }
   return [...scripts].slice(0, MAX_SCRIPTS).some(namesKeys);
@@ -133,8 +152,8 @@ function namesKeys(script: string): boolean {
 const withPlainHome = (command: string): string =>
   command
     .replace(homeWrittenOut(), ' ~')
-    .replace(HOME_VARIABLE, ' ~')
     .replace(HOME_FUNCTION, ' ~ ')
+    .replace(HOME_VARIABLE, ' ~')
     .replace(SEPARATOR_AS_FOLDER, '$1/');
 
 /** On Windows with either slash, and as "/c/Users" in Git Bash. */
@@ -150,22 +169,32 @@ function homeWrittenOut(): RegExp {
 /** Any variable may hold a part of the way to the data folder, as in "a=.loc; cat ~/${a}al/share". */
 const withPlainVariables = (command: string): string =>
   withPlainHome(command)
-    .replace(/\$\{PWD([^\w}][^}]*)\}?/g, `$1 ${ANY}`) // a part of it; quoted, it may hold other arguments
-    .replace(/\$\{?PWD\b\}?|~\+(?=\/|\s|$)/g, '.')
+    .replace(/\$\{PWD%((?:\/\*)+)\}/g, (_, names: string) => `.${upwards(names.length / 2)}`)
+    .replace(/\$\{PWD(#[^}]*)\}?/g, `$1 ${ANY}`) // the end of its path
+    .replace(/\$\{PWD([^\w}][^}]*)\}?/g, '$1 ~') // the beginning; quoted, it may hold other arguments
+    .replace(WORKING_FOLDER, '.')
+    .replace(DIRNAME_OF_IT, (way) => way + upwards(way.match(/dirname/g)?.length))
+    .replace(PARENT_OF_IT, (way, more = 0) => {
+      return `${way} .${upwards((way.match(/parent|pardir/g)?.length ?? 0) + Number(more))} `;
+    })
+    .replace(/(-execdir\s[^\n]{0,200}?\s)\.(?=\s)/g, '$1..') // where the found folder lies
     .replace(/\{[^{}\s]*\}/g, ANY)
     .replace(VARIABLE, ANY);
 
 const worksOnFolders = (command: string): boolean =>
   WORKS_ON_FOLDERS.test(command) ||
   (MAY_WORK_ON_FOLDERS.test(command) && WITH_FOLDERS.test(command)) ||
-  ASSIGNS.test(command); // for a later command
+  ASSIGNS.test(command);
 
 /** The words of a command, without their quotes. */
 const wordsOf = (command: string): string[] =>
   splitOutsideQuotes(command, WORD_ENDS).map((word) => withoutQuoting(word).trim());
 
-/** All that may be a path in a script, also within its quotes. */
-const piecesOf = (command: string): string[] => withoutQuoting(command).split(PIECE_ENDS).filter(Boolean);
+/** All that may be a path in a script, also within its quotes, and what goes on behind a printed one: "$(realpath ..)/a". */
+function piecesOf(command: string): string[] {
+  const text = withoutQuoting(command.replace(/(?<=["'])[;\n]/g, ' '));
+  return [text, text.replace(/[)`]{1,9}(?=\/)/g, '')].flatMap((one) => one.split(PIECE_ENDS)).filter(Boolean);
+}
 
 /** Where the paths in a command lie, seen from the data folder. */
 function placesOf(

@@ -1,41 +1,52 @@
 import { scanQuoteStates } from './shell-syntax';
 
-/** Longer scripts, and those with more loops, are taken as they are. */
+/** Longer commands are taken as they are. */
 const MAX_LENGTH = 5000;
-const MAX_LOOPS = 5;
 
 /** A substitution by `sed`. */
 const SED_PROGRAM =
   /(?<=(?:^|[|;&('"\n]|\b(?:exec|xargs|do|then))\s?sed\s(?:-[nEr]+\s)?)(["'])s(?:\/(?:[^/\\"'`$\n]|\\[^/"'`$\n])*){2}\/[gIip\d]*\1/g;
+/** A calculation by the shell. */
+const ARITHMETIC = /\$\(\((?:[^()`]|\([^()`/]*\))*\)\)/g;
+/** What methods of a text look for, which is not in their result. `shlex.split('/')` is a list with the top folder. */
+const LOOKED_FOR =
+  /(?<=(?<!shlex)\.(?:r?split|count|replace(?:All)?|(?:last)?indexOf|includes|(?:starts|ends)with|[lr]?strip)\()(\\?["'])\/\1/gi;
 
-/** A loop of Python over the names in folders, none of which is empty. */
-const LOOP =
-  /\bfor\s(\w+)(?:,[\s\w,]+)?\sin\s(?:(?:sorted|list|set)\()?(?:os\.(?:walk|listdir)|(?:glob\.)?i?glob)\((?:[^()]|\([^()]*\))*\)+\s*(?=[:\])]|if\b)/g;
-/** With these, a text in the script may be a command, or the loop another one. */
-const IS_UNCLEAR =
-  /\b(?:system|popen|get\w*output|shell|spawn\w*|exec\w*|eval|xargs|(?:ba|da|k|z)?sh)\b|\b(?:os|glob|walk|listdir|sorted|list|set)['"\]]*\s*=(?!=)|\b(?:as|class|def)\s+(?:os|glob)\b/;
+/** A script of Python or Node in quotes or in a here-document, in which the shell substitutes nothing. */
+const SCRIPT =
+  /\b(?:python[\d.]*|node)\b[^"'`$\n;&|<]{0,40}(?:"(?:[^"\\`$]|\\[^]|\$(?!\())*"|'[^']*'|<<\s?(["'])(\w+)\1\n[^]*?\n\2(?!\S))/g;
+/** With these, a text in a script may be a command. */
+const RUNS_COMMANDS =
+  /\b(?:system|popen|subprocess|child_process|get\w*output|shell|spawn\w*|exec\w*|eval|xargs|(?:ba|da|k|z)?sh)\b/;
+/** In a script these divide, begin a comment or are looked for, as in `'/' in name`. */
+const OPERATORS =
+  /(?<=[\w)\]"']\s)\/(?=\s[\w("'])|(?<=[\n;]\s{0,40})\/\/(?=\s)|(?<=["'])\/(?=\\?["']\s(?:not\s)?in\s)/g;
+const BETWEEN_NAMES = /(?<=[\w)\]]\s?\+\s?)(\\?["'])\/\1/g;
+/** A script lists `x + '/' + x` here, which is the top folder when `x` is empty. */
+const LISTED = /\b(?:walk|listdir|scandir|readdir(?:Sync)?|chdir|r?glob)\((?:[\w\s+]|''|"")*$/;
+const MAKES_EMPTY_TEXT = /(["'])\\?\1|\*=/;
 
 /**
- * The command without slashes that separate names, as in `f.split('/')`, `folder + '/' + f` and `sed "s/a/ /"`: a lone one is
- * taken for the top folder. Only variables of a loop over files count that nothing else sets, because `x + '/' + x` is the top
- * folder when `x` is empty.
+ * The command without slashes that separate names or divide, as in `f.split('/')`, `folder + '/' + f`, `folder / 'a'` and
+ * `sed "s/a/ /"`: a lone one is taken for the top folder.
  */
 export function withoutNameSeparators(command: string): string {
   if (command.length > MAX_LENGTH) return command;
-  const text = command.replace(SED_PROGRAM, '_');
-  const loops = Array.from(text.matchAll(LOOP), ([, name = '']) => name);
-  if (loops.length > MAX_LOOPS || IS_UNCLEAR.test(text)) return text;
-  const names = loops.filter((name) => isSetOnce(text, name)).join('|');
-  if (!names) return text;
+  const text = command
+    .replace(SED_PROGRAM, '_')
+    .replace(ARITHMETIC, (calculation) => calculation.replaceAll('/', '+'))
+    .replace(LOOKED_FOR, '$1_$1');
+  if (RUNS_COMMANDS.test(text)) return text;
   const states = scanQuoteStates(text);
-  const separators = new RegExp(`\\b((?:${names})(?:\\.r?split\\(|\\s?\\+\\s?))(\\\\?["'])/\\2`, 'g');
-  return text.replace(separators, (all, start: string, _, at: number) =>
-    states[at] === 'outside' ? all : start,
+  return text.replace(SCRIPT, (script, ...[, , at]: [string, string, number]) =>
+    states[at] === 'outside' ? withoutOperators(script) : script,
   );
 }
 
-function isSetOnce(script: string, name: string): boolean {
-  const set = `\\b${name}\\b[\\w ,:)\\]'"*%]*(?:=(?!=)|\\bin\\b)`;
-  const declared = `\\b(?:def|lambda|as|import|class)\\b[^:;\\n]*\\b${name}\\b`;
-  return script.match(new RegExp(`${set}|${declared}`, 'g'))?.length === 1;
+function withoutOperators(script: string): string {
+  const mayBeEmpty = MAKES_EMPTY_TEXT.test(script);
+  const isFolder = (at: number) => mayBeEmpty && LISTED.test(script.slice(Math.max(0, at - 100), at));
+  return script
+    .replace(BETWEEN_NAMES, (all, quote: string, at: number) => (isFolder(at) ? all : `${quote}_${quote}`))
+    .replace(OPERATORS, '+');
 }

@@ -114,7 +114,7 @@ export function withoutTexts(command: string): string {
 
 const RUNS_TEXTS =
   /(?<![-.\w])(?:(?:ba|da|k|z|fi)?sh|eval|source|python[\d.]*|node|deno|bun|ruby|perl|php|lua|[gm]?awk|osascript|pwsh|powershell)\b/;
-const SUBSTITUTION = /\$\(|`|<\(|\$\{\w+[^\w}]/;
+export const SUBSTITUTION = /\$\(|`|<\(|\$\{\w+[^\w}]/;
 /** In a here-document the shell runs substitutions, unless the end word is in quotes. */
 const EXPANDED_DOCUMENT = /<<-?\s*\w/;
 
