@@ -9,6 +9,7 @@ import { IconButton } from '../../../ui/Button';
 import { FailureBox } from '../../../ui/PartErrorBoundary';
 import { useIsGrowing } from '../growing';
 import { nameDiagram } from './chart-names';
+import { showLetters } from './diagram-text';
 import { DiagramViewer } from './DiagramViewer';
 import { LoadingBlock } from './LoadingBlock';
 import { dependsOnWidth, drawDiagram } from './mermaid';
@@ -129,7 +130,7 @@ function useDrawing(code: string, place: RefObject<HTMLElement | null>): Drawing
     void drawDiagram(`${id}_${Date.now()}`, code, theme, width - CARD_PADDING)
       .then(
         (svg) => show({ svg }),
-        (error) => show({ error: error instanceof Error ? error.message : '' }),
+        (error) => show({ error: error instanceof Error ? showLetters(error.message) : '' }),
       )
       .finally(endDrawing);
     return () => {

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 
+import { buildTheme } from '../../../../lib/chart-theme';
 import { writeForReader } from './for-reader';
 import { ganttLook, mendGantt } from './gantt';
+import { drawDiagram } from './mermaid';
 import { sanitizeOption } from './sanitize-option';
 import { zoomBy } from './zoom';
 
@@ -81,4 +83,14 @@ test('in a narrow Gantt chart the names stand above their bars, and none leaves 
   expect(names.map(([, y]) => y)).toEqual(bars.map(([, y]) => y! - 5));
   expect(names[0]![0]).toBe(bars[0]![0]);
   expect(names[1]![0]).toBeLessThan(bars[1]![0]!);
+});
+
+test('in a dark window the black arrows of a diagram are light, and a box with a ground of its own stays', async () => {
+  const code =
+    'flowchart LR\n  A --> B\n  linkStyle 0 stroke:black\n  style A stroke:#fff\n  style B fill:#eee,stroke:#111';
+  const draw = (isDark: boolean) => drawDiagram('boxes', code, buildTheme(isDark, 'linear'), 600);
+  const strokesOf = (svg: string) =>
+    [...svg.matchAll(/ stroke="(#\w+|black)"/g)].map(([, color]) => color!).toSorted();
+  expect(strokesOf(await draw(false))).toEqual(['#111', '#fff', 'black']);
+  expect(strokesOf(await draw(true))).toEqual(['#111', '#fff', '#ffffff']);
 });

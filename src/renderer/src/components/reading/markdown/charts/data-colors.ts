@@ -18,7 +18,8 @@ function readColor(color: unknown): number[] | undefined {
   const hex = NAMED[color.toLowerCase()] ?? color;
   return HEX.test(hex) ? channelsOf(hex.length === 4 ? hex.replace(/[\da-f]/gi, '$&$&') : hex) : undefined;
 }
-const writeColor = (channels: number[]): string => `rgb(${channels.map(Math.round).join(', ')})`;
+const writeColor = (channels: number[]): string =>
+  `#${channels.map((channel) => Math.round(channel).toString(16).padStart(2, '0')).join('')}`;
 
 /** Also slate and the palest tints, which stay in the background like gray. */
 const isGray = (channels: number[]): boolean => Math.max(...channels) - Math.min(...channels) < 42;
@@ -33,6 +34,7 @@ const lighten = (channels: number[], share: number): number[] =>
 
 /** What weighs less, such as navy, is lost on every dark card. */
 const LEAST_WEIGHT = 80;
+const isLost = (channels: number[]): boolean => weigh(channels) < LEAST_WEIGHT;
 /** Between two colors of a chart. */
 const ENOUGH = 32;
 const LIGHTER = [0, 0.3, 0.5, 0.7];
@@ -48,7 +50,6 @@ export function makeDarkPainter(
   theme: ChartTheme,
   hasBlackOrWhite: boolean,
 ): (color: unknown) => unknown {
-  const isLost = (channels: number[]) => weigh(channels) < LEAST_WEIGHT;
   const taken = colors
     .map(readColor)
     .filter((channels) => channels !== undefined)
@@ -80,6 +81,12 @@ function turn(channels: number[], { cardBg }: ChartTheme): number[] {
   const change = 255 - Math.max(...channels) - least;
   const ground = channelsOf(cardBg).map((channel) => (channel + LEAST_LIGHT) * (least / 255) ** 2);
   return channels.map((channel, at) => channel + change + ground[at]!);
+}
+
+/** The color of a line: only what would be lost on a dark card is another. */
+export function turnDark(color: string, theme: ChartTheme): string {
+  const channels = readColor(color);
+  return channels && isLost(channels) ? writeColor(turn(channels, theme)) : color;
 }
 
 /** A step of a scale. The darkest become a little lighter still, for the dark numbers on them. */

@@ -1,12 +1,13 @@
 import mermaid from 'mermaid';
 import { expect, test } from 'vitest';
 
+import { showLetters } from './diagram-text';
 import { keepWords, quoteLabels, withoutIcons, withoutTheme } from './diagram-words';
 
 /** The words of a drawing, in any order. */
 async function draw(code: string): Promise<string[]> {
   const { svg } = await mermaid.render('drawing', code);
-  const page = new DOMParser().parseFromString(svg, 'text/html');
+  const page = new DOMParser().parseFromString(showLetters(svg), 'text/html');
   return [...page.querySelectorAll('text')].map(({ textContent }) => textContent.trim()).filter(Boolean);
 }
 
@@ -35,6 +36,10 @@ test.each([
   [
     'sequenceDiagram\n  participant S as Shop #1\n  A->>S: Open #12; pay\n  A->>S: Order #1234 sent; thanks #9829;\n  A->>S: one; S->>A: two\n  loop Every #2 days\n    A->>S: three;\n  end',
     ['Shop #1', 'Open #12; pay', 'Order #1234 sent; thanks ♥', 'one', 'two', '[Every #2 days]', 'three'],
+  ],
+  [
+    'sankey-beta\n工资,Müll & Möbel 🛋,3200\n工资,{u3c}b{u3e},1',
+    ['工资 3201', 'Müll & Möbel 🛋 3200', '{u3c}b{u3e} 1'],
   ],
   ['erDiagram\n  ORDER ||--o{ ITEM : is made of', ['is made of']],
 ])('%s keeps its words', async (code, words) => {
@@ -65,6 +70,7 @@ test.each([
     'timeline\n  section Day 1: out\n  08:00 : Breakfast\n  09:30 : Work : No mail',
     ['Day 1: out', '08:00', 'Breakfast', '09:30', 'No mail'],
   ],
+  ['gitGraph\n  commit id: "a"\n  branch Küche\n  commit\n  checkout main\n  merge Küche', ['main', 'Küche']],
   [
     'quadrantChart\n  x-axis Low effort (hours) --> High\n  quadrant-1 Do it (now)\n  Tax: 2025: [0.3, 0.5]',
     ['Low effort (hours)', 'High', 'Do it (now)', 'Tax: 2025'],

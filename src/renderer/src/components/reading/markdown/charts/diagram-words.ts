@@ -1,5 +1,5 @@
 import { escapeForRegExp } from '../../../../../../shared/escape-for-reg-exp';
-import { escapeSigns, keepText, LONGEST_LINE, quote } from './diagram-text';
+import { escapeSigns, hideLetters, keepText, LONGEST_LINE, quote } from './diagram-text';
 import { keepStates } from './state-names';
 
 type Mend = (lines: string[]) => string[];
@@ -37,6 +37,8 @@ export const keepWords = (code: string): string =>
     journey: eachLine(keepStep),
     sequenceDiagram: eachLine(keepMessage),
     erDiagram: eachLine(keepRelation),
+    sankey: eachLine(hideLetters),
+    'sankey-beta': eachLine(hideLetters),
     stateDiagram: keepStates,
     'stateDiagram-v2': keepStates,
   });
@@ -109,6 +111,9 @@ export const quoteLabels = (code: string): string =>
   mendBody(code, {
     flowchart: eachLine(quoteFlow),
     graph: eachLine(quoteFlow),
+    gitGraph: eachLine((line) =>
+      line.replace(/(?<=^\s*(?:branch|checkout|switch|merge)\s+)[^"\s]\S*/, quote),
+    ),
     pie: withoutUnits,
     timeline: eachLine((line) => escapeSigns(line, SECTION.test(line) ? /:/g : /(?<=\S):(?=\S)/g)), // 08:00
     quadrantChart: eachLine(quoteQuadrant),

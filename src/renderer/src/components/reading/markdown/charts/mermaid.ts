@@ -2,6 +2,8 @@ import type { RenderResult } from 'mermaid';
 
 import { type ChartTheme, mixColors } from '../../../../lib/chart-theme';
 import { GAP, LABEL_FONT_SIZE, widestOf } from './chart-parts';
+import { turnDark } from './data-colors';
+import { showLetters } from './diagram-text';
 import { keepWords, quoteLabels, turnDiagram, withoutIcons, withoutTheme } from './diagram-words';
 import { ganttLook, mendGantt } from './gantt';
 
@@ -65,7 +67,7 @@ export async function drawDiagram(
       const fail = () => Promise.reject(error);
       return quoted === text ? fail() : draw(quoted).catch(fail);
     });
-  const kept = keepWords(withoutIcons(withoutTheme(code)));
+  const kept = paintLines(keepWords(withoutIcons(withoutTheme(code))), theme);
   const drawing = await drawMended(kept);
   if (drawing.diagramType === 'gantt') return finish(mendGantt(drawing, gantt), LEAST_GANTT_SCALE);
   const turned = turnDiagram(kept);
@@ -75,10 +77,22 @@ export async function drawDiagram(
   return finish(other.width < drawing.width ? other : drawing);
 }
 
+const LINE_STYLE = /^[ \t]*(?:style|classDef|linkStyle)[ \t](?!.*\bfill:).*$/gm;
+
+/** Black lines and words would be lost in a dark window, unless they have a ground of their own. */
+function paintLines(code: string, theme: ChartTheme): string {
+  if (!theme.isDark) return code;
+  return code.replace(LINE_STYLE, (line) =>
+    line.replace(/(?<=: ?)(?:#[\da-f]+|[a-z]+)/gi, (color) => turnDark(color, theme)),
+  );
+}
+
 /** Fits a drawing into its card, and lets screen readers read it. */
 function finish({ svg, width, height }: RenderResult, leastScale = LEAST_SCALE): string {
   const style = fitCard(width, height, leastScale);
-  return svg.replace(/<svg[^>]*>/, (head) => readable(head).replace(' style="', ` style="${style}`));
+  return showLetters(svg).replace(/<svg[^>]*>/, (head) =>
+    readable(head).replace(' style="', ` style="${style}`),
+  );
 }
 
 /** For screen readers: an image would hide its words, and its kind has an English name. */

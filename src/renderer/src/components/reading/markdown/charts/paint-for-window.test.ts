@@ -31,24 +31,16 @@ const VIOLET_TO_YELLOW = ['#440154', '#21918c', '#fde725'];
 const BLUE_TO_RED = ['#313695', '#74add1', '#e0f3f8', '#ffffbf', '#fdae61', '#a50026'];
 
 test.each([
-  [
-    'each step keeps its own color',
-    ['#ebedf0', '#22c55e', '#ef4444'],
-    ['rgb(53, 56, 60)', '#22c55e', '#ef4444'],
-  ],
+  ['each step keeps its own color', ['#ebedf0', '#22c55e', '#ef4444'], ['#35383c', '#22c55e', '#ef4444']],
   ['so do the colors of a mood', ['#fecaca', '#fde68a', '#22c55e'], ['#fecaca', '#fde68a', '#22c55e']],
   [
     'the lowest of one color is the darkest',
     ['#ebedf0', '#9be9a8', '#216e39'],
-    ['rgb(57, 60, 64)', 'rgb(51, 125, 64)', 'rgb(167, 229, 186)'],
+    ['#393c40', '#337d40', '#a7e5ba'],
   ],
   ['one that begins with the darkest stays', VIOLET_TO_YELLOW, VIOLET_TO_YELLOW],
   ['one from blue over yellow to red stays', BLUE_TO_RED, BLUE_TO_RED],
-  [
-    'yellow stays yellow, and red stays red',
-    ['#ffff00', '#ff0000'],
-    ['rgb(255, 255, 4)', 'rgb(255, 34, 34)'],
-  ],
+  ['yellow stays yellow, and red stays red', ['#ffff00', '#ff0000'], ['#ffff04', '#ff2222']],
 ])('in a scale of a dark window %s', (_, colors, painted) => {
   const pieces = colors.map((color, value) => ({ value, color }));
   const option = { visualMap: [{ inRange: { color: colors } }, { pieces: pieces.toReversed() }] };
@@ -76,7 +68,7 @@ const PALE = {
 
 test('a light window keeps all colors of the data, and in a dark one the pale ones do not shine', () => {
   expect(paintForWindow(PALE, buildTheme(false, 'linear'))).toMatchObject(PALE);
-  const gray = 'rgb(56, 59, 64)';
+  const gray = '#383b40';
   expect(paintForWindow(PALE, dark)).toMatchObject({
     series: [
       {
@@ -90,13 +82,11 @@ test('a light window keeps all colors of the data, and in a dark one the pale on
 });
 
 const THEMES = ['reredorid', 'cupertino', 'gruvbox', 'aurora', 'linear'] as const;
-const readColor = (color: string) =>
-  color.startsWith('#') ? channelsOf(color) : color.match(/\d+/g)!.map(Number);
 /** How well one can be seen on the other, from 1 to 21. */
 function contrastOf(...colors: [string, string]): number {
   const [dim, bright] = colors
     .map((color) =>
-      readColor(color)
+      channelsOf(color)
         .map((channel, at) => [0.2126, 0.7152, 0.0722][at]! * (channel / 255) ** 2.2)
         .reduce((sum, part) => sum + part, 0.05),
     )
@@ -126,7 +116,7 @@ test('a color that replaces another is that of no other data', () => {
     const option = { color: ['#1e3a8a', '#60a5fa', '#a3b4f0'] };
     const { color } = paintForWindow(option, buildTheme(true, name)) as { color: string[] };
     expect(color.slice(1)).toEqual(option.color.slice(1));
-    const [own, ...others] = color.map(readColor);
+    const [own, ...others] = color.map(channelsOf);
     for (const other of others)
       expect(Math.hypot(...own!.map((channel, at) => channel - other[at]!))).toBeGreaterThan(40);
   }
@@ -135,7 +125,7 @@ test('a color that replaces another is that of no other data', () => {
 test('the games that white has won stay white, and those of black are darker', () => {
   const names = [{ name: 'White' }, { name: 'Black' }];
   const option = { color: ['#ffffff', '#333333'], series: [{ type: 'pie', data: names }] };
-  expect(paintForWindow(option, dark)).toMatchObject({ color: ['rgb(255, 255, 255)', 'rgb(133, 133, 133)'] });
+  expect(paintForWindow(option, dark)).toMatchObject({ color: ['#ffffff', '#858585'] });
 });
 
 test('numbers can be read at both ends of a scale around zero, which are its strongest colors', () => {
