@@ -1,6 +1,7 @@
 import { Type } from 'typebox';
 
 import { patternOfSign } from '../../shared/alike-marks';
+import { escapeForRegExp } from '../../shared/escape-for-reg-exp';
 import { FAILURES, textOf } from '../../shared/failures';
 import { quoteForShell } from '../bash/shell-syntax';
 import { getVaultPath } from '../vault/current-vault';
@@ -42,15 +43,16 @@ const WORD_EDGE = `(?:(?<=${WORD})(?!${WORD})|(?<!${WORD})(?=${WORD}))`;
 const PIECES =
   /(\[(?:\\[^]|[^\]\\])*\]|\\(?:[pP]\{[^}]*\}|k<\w+>|\w|$)|\(\?(?:<?[=!]|<\w+>|:)|\{[\d,]*\}|[\^$.*+?()[\]{}|])|\\?([^])/gu;
 
-/** Plain signs stand for all that are alike. */
+/** Plain signs stand for all that are alike, beside words: whoever looks for "—" alone means that dash. */
 function toExpression(pattern: string, flags: string): RegExp {
   const known = pattern
     .normalize()
     .replace(/\[:(\w+):\]/g, (all, name: string) => POSIX_CLASSES[name] ?? all);
   const isBeyondAscii = /[^\0-\x7f]/.test(known);
+  const hasWords = /[\p{L}\p{N}]/u.test(known.replace(/\\\w/g, ''));
   const source = known.replace(PIECES, (_, syntax?: string, sign = '') => {
     if (syntax === '\\b' && isBeyondAscii) return WORD_EDGE;
-    return syntax ?? patternOfSign(sign);
+    return syntax ?? (hasWords ? patternOfSign(sign) : escapeForRegExp(sign));
   });
   return new RegExp(source, /\\[pP]\{/.test(source) ? `${flags}u` : flags); // "\p{L}" needs the latter
 }

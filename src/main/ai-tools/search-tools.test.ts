@@ -219,6 +219,15 @@ test.each([
   expect(await call(grepTool, { pattern })).toMatchObject({ result: `a.md:${line}: ${lines[line - 1]}` });
 });
 
+test('grep finds a dash that is asked for alone, and no hyphens', async () => {
+  write('a.md', '- 2026-12-23\nTea — hot');
+  expect(await call(grepTool, { pattern: '—' })).toMatchObject({
+    result: 'a.md:2: Tea — hot',
+    matchCount: 1,
+  });
+  expect(await call(grepTool, { pattern: '\\s—\\s' })).toMatchObject({ matchCount: 1 });
+});
+
 test('both search a single file and the full path of the vault, and say when there is nothing to search', async () => {
   write('sub/b.md', 'first\r\nTODO: read\r\n');
   const hit = { result: 'sub/b.md:2: TODO: read', matchCount: 1 };
