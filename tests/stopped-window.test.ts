@@ -8,6 +8,20 @@ import { openChatScreen } from './support/chat-screen';
 const endless = { type: 'gauge', splitNumber: 1e9, data: [{ value: 1, name: 'Sun' }] };
 const answer = (chart: object) => `Look:\n\n\`\`\`echarts\n${JSON.stringify(chart)}\n\`\`\`\n\nThat is all.`;
 
+/** As quick to compute as any other, but painting it takes the window half a minute. */
+const heavy = {
+  xAxis: {},
+  yAxis: {},
+  series: [
+    {
+      type: 'scatter',
+      symbolSize: 3000,
+      itemStyle: { shadowBlur: 300 },
+      data: Array.from({ length: 8000 }, (_, at) => [at, at % 100]),
+    },
+  ],
+};
+
 test('a chart that would stop the window is not drawn, and a window that was stopped begins anew', async () => {
   const chat = await openChatScreen();
   // As it is written it fails at once, but the window leaves out a legend without names.
@@ -15,6 +29,9 @@ test('a chart that would stop the window is not drawn, and a window that was sto
   await chat.send('How much sun?');
   await chat.page.waitForSelector('.failure-box');
   await chat.sees('That is all.');
+  chat.model.reply(answer(heavy));
+  await chat.send('And rain?');
+  await chat.sees('This chart is too complex to be drawn');
 
   // Without a trial nothing keeps the chart out.
   await chat.page.evaluate('Worker = undefined');
@@ -22,8 +39,18 @@ test('a chart that would stop the window is not drawn, and a window that was sto
   await chat.send('And today?');
   const isStopped = () =>
     Promise.race([chat.page.evaluate('false').catch(() => false), wait(1_000).then(() => true)]);
-  await expect.poll(isStopped, { timeout: 20_000 }).toBe(true);
-  await chat.app.restart();
-  await chat.page.waitForSelector('.empty-chat');
-  expect(await chat.app.api('conversationList')).toHaveLength(1);
+  const beginsAnew = async () => {
+    await expect.poll(isStopped, { timeout: 20_000 }).toBe(true);
+    await chat.app.restart();
+    await chat.page.waitForSelector('.empty-chat');
+  };
+  await beginsAnew();
+  const [conversation] = await chat.app.api('conversationList');
+
+  // As if the layout of its text took for ever.
+  await chat.page.evaluate(
+    `new MutationObserver(() => { while (document.querySelector('.reading')); }).observe(document, { childList: true, subtree: true })`,
+  );
+  void chat.click(conversation!.title).catch(() => {});
+  await beginsAnew();
 });

@@ -6,13 +6,17 @@ let drawings = 0;
 const forget = () => tryTo(() => localStorage.removeItem(KEY));
 window.addEventListener('pagehide', forget); // a stopped window hears nothing
 
-/** Notes a drawing that could stop the window for good. Call the answer when it is done. */
+/** Notes a drawing that could stop the window for good. Call the answer when it is done; painting it may take longest. */
 export function beginDrawing(): () => void {
   if (++drawings === 1) tryTo(() => localStorage.setItem(KEY, 'true'));
-  return () => {
+  const end = () => {
     if (--drawings === 0) forget();
   };
+  return () => void (document.hidden ? end() : requestAnimationFrame(() => setTimeout(end)));
 }
+
+/** Notes a drawing that ends with the next frame. */
+export const noteDrawing = (): void => beginDrawing()();
 
 /** Whether a drawing has stopped the window before this start. */
 export function wasStopped(): boolean {

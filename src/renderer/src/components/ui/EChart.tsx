@@ -41,7 +41,6 @@ export function EChart({ option, arrange, className, label }: EChartProps) {
     const make = ({ init }: typeof import('../../lib/echarts')) => {
       if (left || !place.current) return;
       made = init(place.current, isDark ? 'dark' : null, { locale });
-      made.on('finished', () => setIsDrawn(true)); // when its animation has ended, or at once without one
       setChart(made);
     };
     // Rethrown in a state update, because error boundaries do not catch rejected promises.
@@ -69,14 +68,15 @@ export function EChart({ option, arrange, className, label }: EChartProps) {
   }, [isDark, locale]);
 
   useEffect(() => {
+    if (!chart || isDrawn) return;
+    chart.on('finished', () => setIsDrawn(true)); // when its animation has ended, or at once without one
+    return beginDrawing(); // until then, because painting may take longest
+  }, [chart, isDrawn]);
+
+  useEffect(() => {
     if (!chart || chart.isDisposed()) return; // a new one is on its way
     const arranged = arrange?.(option, chart.getWidth()) ?? option;
-    const endDrawing = beginDrawing();
-    try {
-      chart.setOption(withChartDefaults(arranged, theme, windowStyle()), true);
-    } finally {
-      endDrawing();
-    }
+    chart.setOption(withChartDefaults(arranged, theme, windowStyle()), true);
     // The library silently drops series of unknown types.
     const { series } = chart.getOption();
     if (Array.isArray(series) && series.length === 0) throw errorOf(FAILURES.chartUnknownSeries);

@@ -1,11 +1,14 @@
 import { Lexer, type Token, type Tokens, type TokensList } from 'marked';
 
+import { countCells } from './is-too-complex';
+
 /** Long lists are split as well: parsing a whole one again for each new word would block the window. */
 const ITEMS_PER_BLOCK = 10;
 /** Longer tables are rendered in groups of so many rows: parsing a whole one would block the window. */
 const ROWS_PER_GROUP = 25;
-/** The layout of a longer table would block the window; it is shown as plain text. */
+/** The layout of a larger table would block the window; it is shown as plain text. */
 const MOST_ROWS = 10_000;
+const MOST_CELLS = 200_000;
 /** Enough to see where a list within a quote ends. */
 const MOST_LEVELS = 5;
 /** Blocks at the end that more text may still change; with fewer some lists are cut wrongly. */
@@ -85,6 +88,7 @@ const isTable = (token: Token): token is Tokens.Table => token.type === 'table';
 
 function cutTable({ raw, rows }: Tokens.Table): MarkdownBlock['table'] {
   if (rows.length <= ROWS_PER_GROUP || rows.length > MOST_ROWS) return undefined;
+  if (countCells(raw) > Math.min(raw.length, MOST_CELLS)) return undefined;
   const lines = raw.trimEnd().split('\n');
   const head = `${lines.slice(0, 2).join('\n')}\n`;
   const groups: string[] = [];

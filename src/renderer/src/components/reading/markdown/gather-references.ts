@@ -9,6 +9,8 @@ interface GatheredReferences {
   noteOrder: string;
 }
 
+/** Characters. A long address stands anew in each of its links, which could fill the memory. */
+const MOST_REPEATED = 10_000_000;
 const MARK = /\[[^[\]\n]{1,999}\]/g;
 
 /**
@@ -17,8 +19,11 @@ const MARK = /\[[^[\]\n]{1,999}\]/g;
  */
 export function gatherReferences(blocks: MarkdownBlock[]): GatheredReferences {
   const definitions = new Map<string, string>();
+  let room = MOST_REPEATED;
   for (const { defines, text } of blocks) {
-    if (defines && !definitions.has(defines)) definitions.set(defines, text.trimEnd());
+    if (!defines || definitions.has(defines)) continue;
+    definitions.set(defines, text.trimEnd());
+    room += text.length;
   }
   const visible = blocks.filter(({ defines }) => !defines);
   if (definitions.size === 0) return { body: visible, notes: '', noteOrder: '' };
@@ -27,13 +32,10 @@ export function gatherReferences(blocks: MarkdownBlock[]): GatheredReferences {
   const body = visible.map((block) => {
     const { text, code, table } = block;
     if (code) return block;
-    const marks = new Set(
-      text
-        .toLowerCase()
-        .match(MARK)
-        ?.filter((mark) => definitions.has(mark)),
-    );
-    const copied = [...marks].map((mark) => {
+    const marks = (text.toLowerCase().match(MARK) ?? []).filter((mark) => definitions.has(mark));
+    for (const mark of marks) if (!mark.startsWith('[^')) room -= definitions.get(mark)!.length;
+    if (room < 0) return block; // its links stay as they are written
+    const copied = [...new Set(marks)].map((mark) => {
       if (!mark.startsWith('[^')) return definitions.get(mark);
       notes.add(mark);
       return `${mark}: …`; // placeholder: the parser only needs to know that the footnote exists

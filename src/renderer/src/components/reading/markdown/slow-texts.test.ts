@@ -5,8 +5,10 @@ import { endBareAddresses } from './bare-addresses';
 import { nameDiagram } from './charts/chart-names';
 import { keepWords, quoteLabels } from './charts/diagram-words';
 import { ganttLook } from './charts/gantt';
+import { makeCutter } from './cut-into-blocks';
 import { preprocessObsidianFootnotes } from './footnotes';
 import { keepFormulas } from './formulas';
+import { gatherReferences } from './gather-references';
 import { isTooComplex } from './is-too-complex';
 import { hasFootnotes, splitSpecialBlocks } from './split-special-blocks';
 import { tidyHtml } from './tree-changes';
@@ -52,3 +54,24 @@ test.each([
 ])('a long text of nothing but %j is shown without Markdown: %j', (unit, isPlain) =>
   expect(isTooComplex(unit.repeat(5000))).toBe(isPlain),
 );
+
+const table = (columns: number, row: string, margin = '') =>
+  `${'|a'.repeat(columns)}|\n${'|-'.repeat(columns)}|\n${`${row}\n`.repeat(300)}`.replace(/^/gm, margin);
+
+/** Markdown fills up short rows: half a kilobyte would become thousands of cells. */
+test.each([
+  ['short rows', table(100, 'b'), true],
+  ['short rows in a quote', table(100, 'b', '> '), true],
+  ['whole rows', table(100, '|'.repeat(101)), false],
+  ['short rows of few columns', table(3, '|b|'), false],
+])('a table with %s is shown without Markdown: %j', (_name, text, isPlain) => {
+  expect(isTooComplex(text)).toBe(isPlain);
+  expect(makeCutter()(text).some((block) => block.table)).toBe(!isPlain && text.startsWith('|'));
+});
+
+test('a long address that many links share does not fill the memory', () => {
+  const address = `[a]: https://example.com/${'b'.repeat(30_000)}\n\n`;
+  const read = (links: number) => gatherReferences(makeCutter()(address + '[a]\n\n'.repeat(links))).body;
+  expect(read(3).every(({ text }) => text.includes('https:'))).toBe(true);
+  expect(read(5000).reduce((length, { text }) => length + text.length, 0)).toBeLessThan(12_000_000);
+});
