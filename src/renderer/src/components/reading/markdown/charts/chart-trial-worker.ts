@@ -13,7 +13,7 @@ register(SVGRenderer); // a worker has no DOM canvas
 
 /** In a wide window more of an option may come into play, such as the legend of a pie. */
 const WIDE = 1000;
-/** How many times a chart may fill all its room; the window needs about a second for it. */
+/** How many times a chart may fill all its room; the window needs a second or two for it. */
 const MOST_LAYERS = 1000;
 /** Painting a shadow takes so much longer. */
 const SHADOW_FACTOR = 10;
