@@ -12,7 +12,10 @@ export function beginDrawing(): () => void {
   const end = () => {
     if (--drawings === 0) forget();
   };
-  return () => void (document.hidden ? end() : requestAnimationFrame(() => setTimeout(end)));
+  return () => {
+    if (document.hidden) end();
+    else requestAnimationFrame(() => setTimeout(end));
+  };
 }
 
 /** Notes a drawing that ends with the next frame. */
