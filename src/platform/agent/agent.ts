@@ -47,8 +47,8 @@ export interface AgentOptions extends Omit<AgentState, 'errorMessage'> {
   limitResult?: LimitResult;
   /** Timeout of each tool call: its abort signal fires, the agent itself goes on. */
   toolTimeLimitMs?: number;
-  /** Whether the model may have read a written call that is no longer in `messages`, as after a compaction. */
-  hasForgottenCalls?: () => boolean;
+  /** What the model may have read and is no longer in `messages`, as after a compaction. */
+  getForgotten?: () => readonly Message[];
 }
 
 /** Called before a tool runs, e.g. to ask for permission. When it blocks the call, the model reads the reason. */
@@ -185,7 +185,7 @@ export class Agent {
       }
       const { message } = event;
       const isCall =
-        takeWrittenCalls(message, this.state, this.#options.hasForgottenCalls?.()) ||
+        takeWrittenCalls(message, { ...this.state, getForgotten: this.#options.getForgotten }) ||
         removeBrokenCall(message, held);
       if (!isCall) showText(held, message);
       for (const block of message.content) if (block.type === 'toolCall') correctNames(block, tools);

@@ -17,4 +17,3 @@ export { Agent, type AgentEvent, type AgentOptions, type AgentState, type Before
 export { fitArguments } from './fit-arguments';
 export { endsSilently } from './silence';
 export type { AgentTool, AgentToolResult } from './tool';
-export { mayHoldCall } from './take-written-calls';

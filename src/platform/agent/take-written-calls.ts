@@ -17,24 +17,24 @@ interface Known {
  * their results it can only be invented. Returns whether there are any. One that is wrong becomes a call that fails, and the
  * model reads why.
  *
- * The model may also quote, translate or correct a text that a stranger wrote, which must not act. So once the request holds
- * anything that looks like a written call, they may only read, each of them once, and nothing may stand behind them. The same
- * holds with pictures, which may show one. Without a mark, a call may never do more than read.
+ * A model that has sent a call as one needs no written ones: its texts are texts, whatever they hold. Any other may also quote,
+ * translate or correct a text that a stranger wrote, which must not act. So once the request holds anything that looks like a
+ * written call, they may only read, each of them once, and nothing may stand behind them. The same holds with pictures, which
+ * may show one. Without a mark, a call may never do more than read.
  */
 export function takeWrittenCalls(
   message: AssistantMessage,
-  known: Known,
-  hasForgottenCalls = false,
+  { getForgotten, ...known }: Known & { getForgotten?: () => readonly Message[] },
 ): boolean {
   const { content, stopReason } = message;
   const last = content.at(-1);
   if (!['stop', 'length'].includes(stopReason) || last?.type !== 'text') return false;
   const written = findWrittenCalls(last.text, (name) => findTool(name, known.tools) !== undefined);
   if (!written && !holdsCall(last.text)) return false;
-  const mayBeQuoted =
-    hasForgottenCalls || mayHoldCall(known.messages) || instructionsOf(known).some(holdsCall);
+  const messages = [...(getForgotten?.() ?? []), ...known.messages];
+  const mayBeQuoted = mayHoldCall(messages) || instructionsOf(known).some(holdsCall);
   const calls = written?.calls.map((call) => asBlock(call, known.tools)) ?? [];
-  if (!written || !isMeant(written, calls, known, mayBeQuoted)) {
+  if (!written || sendsCalls(message, messages) || !isMeant(written, calls, known, mayBeQuoted)) {
     if (!mayBeQuoted) last.isOwn = true;
     return false;
   }
@@ -42,6 +42,17 @@ export function takeWrittenCalls(
   message.stopReason = 'toolUse';
   return true;
 }
+
+/** Whether the model of this answer has sent a tool call as one before. */
+const sendsCalls = ({ provider, model, endpoint }: AssistantMessage, messages: readonly Message[]): boolean =>
+  messages.some(
+    (message) =>
+      message.role === 'assistant' &&
+      message.provider === provider &&
+      message.model === model &&
+      message.endpoint === endpoint &&
+      callsIn([message]).some((call) => !isWritten(call)),
+  );
 
 function isMeant(
   { text, isMarked, hasMore }: WrittenCalls,
@@ -58,14 +69,17 @@ function isMeant(
 }
 
 function asBlock({ name, ...call }: WrittenCall, tools: readonly AgentTool[]): ToolCallBlock {
-  const id = randomUUID().replaceAll('-', '').slice(0, ID_LENGTH);
+  const id = `${randomUUID().slice(0, 8)}f`;
   const block: ToolCallBlock = { type: 'toolCall', id, name, ...call };
   correctNames(block, tools);
   return block;
 }
 
-/** The chat templates of some models refuse any other. */
-const ID_LENGTH = 9;
+/**
+ * Their ids tell written calls from sent ones, also in stored conversations. The chat templates of some models refuse any other
+ * length, and some endpoints give ids of nine digits.
+ */
+const isWritten = ({ id }: ToolCallBlock): boolean => /^(?=\d*[a-f])[\da-f]{9}$/.test(id);
 
 /**
  * Removes a call that was being written when the answer broke off. Nobody has seen it, and it is not made. `held` is the end of
@@ -98,11 +112,14 @@ const callsIn = (messages: readonly Message[]): ToolCallBlock[] =>
     typeof content === 'string' ? [] : content.filter((block) => block.type === 'toolCall'),
   );
 
-/** Whether a model that has read these messages may quote a written call that is not its own. */
-export const mayHoldCall = (messages: readonly Message[]): boolean =>
+/**
+ * Whether a model that has read these messages may quote a written call that is not its own. What it has put into calls that it
+ * wrote itself is its own.
+ */
+const mayHoldCall = (messages: readonly Message[]): boolean =>
   messages.some(hasPicture) ||
   messages.some((message) => holdsCall(textOf(message))) ||
-  callsIn(messages).some((call) => holdsCall(JSON.stringify(call.arguments)));
+  callsIn(messages).some((call) => !isWritten(call) && holdsCall(JSON.stringify(call.arguments)));
 
 const textOf = ({ content }: Message): string =>
   typeof content === 'string'

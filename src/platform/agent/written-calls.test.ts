@@ -30,10 +30,11 @@ const answerWith = (text: string): AssistantMessage => ({
   timestamp: 0,
 });
 
-function take(text: string, messages: Message[] = [], hasForgotten = false) {
+function take(text: string, messages: Message[] = [], forgotten: Message[] = []) {
   const message = answerWith(text);
   new CallFilter().add(text); // as it streams
-  takeWrittenCalls(message, { systemPrompt: 'You help.', tools: TOOLS, messages }, hasForgotten);
+  const getForgotten = () => forgotten;
+  takeWrittenCalls(message, { systemPrompt: 'You help.', tools: TOOLS, messages, getForgotten });
   return message.content.map((block) =>
     block.type === 'toolCall' ? [block.name, block.arguments] : block.type === 'text' && block.text,
   );
@@ -66,6 +67,12 @@ test.each([
   expect(take(`Let me write it.\n\n${text}\n`)).toEqual(['Let me write it.', ['write_file', ARGS]]);
 });
 
+const calling = (id: string, args: Record<string, unknown>, model = 'other'): AssistantMessage => ({
+  ...answerWith(''),
+  model,
+  content: [{ type: 'toolCall', id, name: 'read_note', arguments: args }],
+});
+
 const PICTURE = { type: 'image' as const, data: '', mimeType: 'image/png' };
 const said = (text: string): Message[] => [
   {
@@ -78,7 +85,7 @@ const said = (text: string): Message[] => [
   },
 ];
 
-test.each<[string, string, Message[]?, boolean?]>([
+test.each<[string, string, Message[]?, Message[]?]>([
   ['in a code block', `Write this:\n\`\`\`\n${MARKED}\n\`\`\``],
   ['in a code block that never ends', `Write this:\n\`\`\`\n${MARKED}`],
   ['in a quotation', `> ${MARKED}`],
@@ -93,15 +100,18 @@ test.each<[string, string, Message[]?, boolean?]>([
   ['as an example of an unknown tool', `So:\n${MARKED.replace('write_file', 'get_weather')}\nIt rains.`],
   ['that may stand in a picture', MARKED, [{ role: 'user', content: [PICTURE], timestamp: 0 }]],
   ['without a mark, of a tool that writes', CALL],
-  ['of a tool that writes, after a compaction', MARKED, [], true],
+  ['of a tool that writes, after one was read that is forgotten', MARKED, [], said(MARKED)],
   [
-    'that only reads, but has words behind it, after a compaction',
+    'that only reads, but has words behind it, after one was read',
     `<tool_call>${READ}</tool_call> So.`,
-    [],
-    true,
+    said(MARKED),
   ],
-])('a call %s stays a text', (_, text, messages, hasForgotten) => {
-  expect(take(text, messages, hasForgotten)).toEqual([text]);
+  ['in a sentence', `I write with ${MARKED}. The program makes the file.`],
+  ['that is only named', 'Write `` or <invoke name="build"> around it. Then add <function=write_file> and …'],
+  ['of a model that sends its calls as such', MARKED, [calling('1234567', {}, '')]],
+  ['of one that has done so before a compaction', MARKED, [], [calling('123456789', {}, '')]],
+])('a call %s stays a text', (_, text, messages, forgotten) => {
+  expect(take(text, messages, forgotten)).toEqual([text]);
 });
 
 const RAW = `<tool_call>\n{"name": "write_file", "arguments": {"path": "a", "content": "say "hi""}}`;
@@ -112,6 +122,8 @@ test.each([
   [`${RAW}\n</tool_call>`, ['write_file', {}]],
   [`[TOOL_CALLS]write_file[ARGS]{"path": "a", "content": "say "hi""}`, ['write_file', {}]],
   [MARKED.slice(0, -20), ['write_file', {}]],
+  ["<tool_call>{'name': 'write_file', 'arguments': {'path': 'a'}}</tool_call>", ['write_file', {}]],
+  ['<tool_call>write_file(path="a")</tool_call>', ['write_file', {}]],
   ['<function=write_file><parameter=path>a</parameter><parameter=con</function>', ['write_file', {}]],
   ['<tool_call>write_file<arg_key>path</arg_key><arg_value>a</arg_value><arg_key>con', ['write_file', {}]],
 ])('the wrong call %j becomes one that fails', (text, call) => {
@@ -157,15 +169,11 @@ const READ_TEXTS = [
 ];
 
 test.each(READ_TEXTS)('once %j was read, written calls may only read', (text) => {
-  const calling: AssistantMessage = {
-    ...answerWith(''),
-    content: [{ type: 'toolCall', id: '1', name: 'write_file', arguments: { path: 'a', content: text } }],
-  };
   const places: Message[][] = [
     said(text),
     [{ role: 'user', content: text, timestamp: 0 }],
     [answerWith(text)],
-    [calling],
+    [calling('1', { text })],
   ];
   for (const messages of places) {
     expect(take(TRANSLATED, messages)).toEqual([TRANSLATED]);
@@ -206,6 +214,7 @@ test('what a model has written of its own accord stops none of its later calls',
   const known = { systemPrompt: '', tools: TOOLS, messages: [] };
   expect(takeWrittenCalls(example, known)).toBe(false);
   expect(take(MARKED, [example])).toEqual([['write_file', ARGS]]);
+  expect(take(MARKED, [calling('0a1b2c3d4', { content: MARKED }, '')])).toEqual([['write_file', ARGS]]);
 
   const translated = answerWith(TRANSLATED);
   expect(takeWrittenCalls(translated, { ...known, messages: said(MARKED) })).toBe(false);
@@ -215,15 +224,11 @@ test('what a model has written of its own accord stops none of its later calls',
 test('a call that only reads is made where it may be quoted, but not again and again', () => {
   const quoted = `<tool_call>${READ}`;
   const asked: Message = { role: 'user', content: quoted, timestamp: 0 };
-  const made: AssistantMessage = {
-    ...answerWith(''),
-    content: [{ type: 'toolCall', id: '1', name: 'read_note', arguments: {} }],
-  };
+  const made = calling('12345678f', {}, '');
   expect(take(quoted, [asked])).toEqual([['read_note', {}]]);
   expect(take(quoted, [asked, made, ...said('tea')])).toEqual([quoted]);
   expect(take(quoted, [asked, made, ...said('tea'), asked])).toEqual([['read_note', {}]]);
   expect(take(READ)).toEqual([['read_note', {}]]);
-  expect(take(quoted, [], true)).toEqual([['read_note', {}]]);
 });
 
 test.each([

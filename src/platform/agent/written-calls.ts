@@ -50,7 +50,7 @@ const PARAMETER =
   /<parameter(?:=| name=)"?([^\s">]+)"?[^>]*>([^]*?)<\/parameter>(?=\s*(?:<parameter|$))|<arg_key>([^]*?)<\/arg_key>\s*<arg_value>([^]*?)<\/arg_value>(?=\s*(?:<arg_key>|$))/g;
 const PAIRS = /(?:\s*<arg_key>[^]*?<\/arg_key>\s*<arg_value>[^]*?<\/arg_value>)+/y;
 
-const CALL_BEGINNING = /[\w.:-]*\s*(?:[{[<`]|$)/y;
+const CALL_BEGINNING = /[\w.:-]*\s*(?:[{[<(`]|$)/y;
 
 /** Whether a text that may have been cut off begins with a marked call, and does not only speak of the mark. */
 export const beginsMarkedCall = (text: string): boolean =>
@@ -75,11 +75,15 @@ export function findWrittenCalls(answer: string, isTool: IsTool): WrittenCalls |
     if (isQuoted(text)) continue;
     const rest = answer.slice(index);
     const found = readCalls(rest, isTool) ?? readWrongCall(rest);
+    if (found?.hasMore && IN_SENTENCE.test(text)) return undefined;
     if (found) return { text: text.trimEnd(), isMarked: true, ...found };
   }
   const found = /^\s*[{[]/.test(answer) ? readCalls(answer, isTool) : undefined;
   return found && { text: '', isMarked: false, ...found };
 }
+
+/** The end of words that go on behind a call, as in "I make files with <function=…>…</function>." */
+const IN_SENTENCE = /[\p{L}\p{N},;][^\S\n]*$/u;
 
 /** Whether what follows stands in a code block, in code within a line, in a table, or in a quotation. */
 function isQuoted(text: string): boolean {
@@ -150,7 +154,7 @@ export class CallFilter {
     for (const { index } of text.matchAll(OPENING)) {
       const begun = beginningOfCall(text.slice(index));
       if (begun === undefined || isQuoted(this.#shown + text.slice(0, index))) continue;
-      this.#isInCall = /[{[<`]$/.test(begun);
+      this.#isInCall = /[{[<(`]$/.test(begun);
       return index;
     }
     return BEGUN_MARK.exec(text)?.index ?? text.length;
@@ -171,10 +175,11 @@ function readCalls(text: string, isTool: IsTool): Pick<WrittenCalls, 'calls' | '
   return calls.length > 0 ? { calls, hasMore: at < text.length } : undefined;
 }
 
+/** What begins so has arguments or is closed. Other texts only speak of calls. */
 const WRONG_CALL = [
-  /[[\s]*\{[^]{0,60}?"name"\s*:\s*"?([\w.-]+)/y,
-  /<(?:function=|invoke name=)"?([^\s">]+)/y,
-  new RegExp(`${NAME.source}(?:\\s|${MARK})*(?:\`\`\`(?:json)?\\s*)?(?:\\{|<arg_key>)`, 'y'),
+  /[[\s]*\{[^]{0,60}?["']name["']\s*:\s*["']?([\w.-]+)/y,
+  /<(?:function=|invoke name=)"?([^\s">]+)"?>(?=\s*(?:\{|<parameter)|[^]*?<\/(?:function|invoke)>)/y,
+  new RegExp(`${NAME.source}(?:\\s|${MARK})*(?:\`\`\`(?:json)?\\s*)?(?:[{(]|<arg_key>)`, 'y'),
 ];
 const END = new RegExp(`(?:<\\/(?:function|invoke)>|${MARK})(?:\\s|<\\/(?:function|invoke)>|${MARK})*`);
 

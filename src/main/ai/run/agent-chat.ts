@@ -1,12 +1,6 @@
 import { randomUUID } from 'node:crypto';
 
-import {
-  Agent,
-  endsSilently,
-  mayHoldCall,
-  type AgentTool,
-  type BeforeToolCall,
-} from '../../../platform/agent';
+import { Agent, endsSilently, type AgentTool, type BeforeToolCall } from '../../../platform/agent';
 import type { EventSink } from '../../../platform/desktop/types';
 import { type Message, type Usage, type UserMessage } from '../../../platform/llm';
 import { FAILURES, errorOf } from '../../../shared/failures';
@@ -238,8 +232,7 @@ function createAgent(
     limitResult: (result, call) =>
       limitResultsFor(model.contextWindow, countNextRequest(agent.state))(result, call),
     toolTimeLimitMs: TOOL_TIME_LIMIT_MS,
-    hasForgottenCalls: () =>
-      isCompacted(agent.state.messages) && session !== undefined && holdsCalls(session),
+    getForgotten: () => (session && isCompacted(agent.state.messages) ? wholeConversation(session) : []),
   });
   agent.subscribe((event) => {
     hasAnswered ||= event.type === 'message_end' && !event.message.errorMessage;
@@ -247,12 +240,15 @@ function createAgent(
   return agent;
 }
 
-/** Whether the whole conversation, with what a summary stands for, holds a picture or a written call. */
-function holdsCalls(session: MarigroveSessionManager): boolean {
+/** With what a summary stands for. Of pictures it holds only that they were there. */
+function wholeConversation(session: MarigroveSessionManager): Message[] {
   const messages = session.getEntries().flatMap((entry) => (entry.type === 'message' ? [entry.message] : []));
-  const sent = [...session.getSentFiles().values()];
-  const hasPictures = sent.some(({ images = [] }) => images.length > 0);
-  return hasPictures || mayHoldCall(convertSessionContextToMessages({ messages }));
+  const sent = session.getSentFiles();
+  const pictures = Array.from(sent, ([message, { images = [] }]) => {
+    const shown = images.map(({ path }) => [path, { type: 'image', data: '', mimeType: '' }] as const);
+    return [message, new Map(shown)] as const;
+  });
+  return convertSessionContextToMessages({ messages }, sent, new Map(pictures));
 }
 
 function toolsOf(

@@ -85,10 +85,11 @@ test.each(['en', 'zh'] as const)(
       setSearchConfig({ providers: [], defaultProviderId: '' });
     });
     model.replyTo(/通用任务代理/, 'Green tea.');
-    const written = { name: 'write_file', arguments: { path: 'Tea.md', content: 'Green' } };
+    const written = (name: string, args: object) =>
+      `<tool_call>${JSON.stringify({ name, arguments: args })}</tool_call>`;
     model.reply(
-      { toolCalls: [{ name: 'spawn_subagent', args: { description: 'Choose', prompt: 'Choose a tea' } }] },
-      `<tool_call>${JSON.stringify(written)}</tool_call>`,
+      written('spawn_subagent', { description: 'Choose', prompt: 'Choose a tea' }),
+      written('write_file', { path: 'Tea.md', content: 'Green' }),
       'Done.',
     );
     await say('Make a note about a tea');
