@@ -221,23 +221,28 @@ test.each([
   ],
   [
     'a label in its box',
-    '<div>Open <b>today</b><ul hidden><li>Mon</li><li>Tue</li></ul></div>',
-    'Open **today** - Mon - Tue',
+    '<div>Open <b>now</b><ul hidden><li>Mo 9–18</li><li>Tu 9–18</li><li>We 9–17</li></ul></div>',
+    'Open **now** - Mo 9–18 - Tu 9–18 - We 9–17',
   ],
   [
     'a label above a week',
-    '<p>Open today</p><div hidden><p>Mo 9:00</p><p>Tu 9:00</p><p>We 8:00</p></div><p>Call us</p>',
-    'Open today Mo 9:00 Tu 9:00 We 8:00 Call us',
+    '<p>Open today 9–18</p><div hidden><p>Mo 9–18</p><p>Tu 9–18</p><p>We 9–17</p></div><p>Call us</p>',
+    'Open today 9–18 Mo 9–18 Tu 9–18 We 9–17 Call us',
   ],
   [
     'one of several plain labels',
-    '<div>Post</div><div hidden>2 days</div><div>Nuts</div><div hidden>None</div>',
-    'Post 2 days Nuts None',
+    '<div>Post</div><div hidden>2 days</div><div>Nuts</div><div hidden>None</div><p>Call us</p>',
+    'Post 2 days Nuts None Call us',
   ],
   [
-    'a label beside one that is open',
-    '<p class="q">Post</p><p class="a">2 days</p><p class="q">Nuts</p><p class="a" hidden>None</p>',
-    'Post 2 days Nuts None',
+    'one of several labels in boxes of their own',
+    '<ul><li>Post<div hidden>2 days</div></li><li>Nuts<div hidden>None</div></li></ul><p>Call us</p>',
+    '- Post 2 days - Nuts None Call us',
+  ],
+  [
+    'one of several labels beside one that is open',
+    '<p class="q">Post</p><p class="a">2 days</p><p class="q">Nuts</p><p class="a" hidden>None</p><p class="q">Milk</p><p class="a" hidden>Some</p>',
+    'Post 2 days Nuts None Milk Some',
   ],
   [
     'a plain tab',
@@ -284,6 +289,27 @@ test.each([
   const { contentHtml } = extractArticle(`<title>Lido</title><body><main>${about}${part}</main>`, URL);
   const text = htmlToMarkdown(contentHtml).replace(/\]\([^)]*\)|\[/g, '');
   expect(text.split('reader.').at(-1)?.replace(/\s+/g, ' ').trim()).toBe(expected);
+});
+
+test.each([
+  '<h1>Summer concert</h1><div hidden>This event has been cancelled.</div><p>8 May</p>',
+  '<header><h1>Baker</h1><p hidden>This position has been filled</p></header><p>20 hours</p>',
+  '<h2>Museum</h2><button aria-expanded="false">Menu</button><h2>Visit</h2><p hidden>Closed today</p><p>Come in</p>',
+  '<h2>Rooms</h2><p hidden>No results found</p><ul><li>Attic</li></ul><p hidden>No results found</p><button>Show more</button>',
+  '<div><h3>Chard</h3><p hidden>Sold out</p></div><div><h3>Leek</h3><p hidden>Sold out</p></div>',
+  '<div><h3>Chard</h3><b>€2</b><p hidden>Sold out</p></div><div><h3>Leek</h3><b>€3</b><p hidden>2 left</p></div>',
+  '<h2>Shirt</h2><button>S</button><button>M</button><div class="price">€10</div><div class="price" hidden>€12</div><p>Red</p>',
+  '<div><button>S</button><button>M</button></div><div class="price">€10</div><div class="price" hidden>€12</div>',
+  '<form><button aria-describedby="sent">Send</button><p id="sent" hidden>Thank you</p></form>',
+  '<ul><li>S</li><li hidden>M</li><li>L</li><li hidden>XL</li></ul>',
+  '<b>Winter</b><ul class="w"><li>Mo 9–17</li><li>Tu 9–17</li><li>We 9–17</li></ul><ul hidden><li>Mo 9–20</li><li>Tu 9–20</li><li>We 9–20</li></ul>',
+])('a message that waits for its time is not told: %s', (part) => {
+  const read = (content: string) =>
+    extractArticle(`<title>Lido</title><body><main>${about}${content}</main>`, URL).textContent.replace(
+      /\s+/g,
+      ' ',
+    );
+  expect(read(part)).toBe(read(part.replace(/<(\w+)[^>]* hidden>.*?<\/\1>/g, '')));
 });
 
 test('what stands beside the main part is kept apart, without menus, links and cookie notices', () => {
@@ -407,9 +433,12 @@ test('a table with thousands of rows is converted within the time limit of a tes
 });
 
 test('thousands of hidden parts are judged within the time limit of a test', () => {
-  const parts = '<i hidden></i><div>Post</div><div hidden>2 days</div>'.repeat(3000);
+  const parts = Array.from(
+    { length: 3000 },
+    (_, day) => `<i hidden></i><div>Post</div><div hidden>${day} days</div>`,
+  );
   expect(
-    extractArticle(`<title>A</title><main>${parts}</main>`, URL).textContent.match(/2 days/g),
+    extractArticle(`<title>A</title><main>${parts.join('')}</main>`, URL).textContent.match(/\d days/g),
   ).toHaveLength(3000);
 });
 

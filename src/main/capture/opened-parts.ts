@@ -1,147 +1,188 @@
-import { isMostlyLinks, listsFacts } from './judge-links';
+import { isMostlyLinks, PRICE } from './judge-links';
 import { nameOf, type PageElement, textLength, words } from './page-element';
 
-const BUTTONS =
-  'button, summary, [role=button], [role=tab], [aria-expanded], [aria-controls], [onclick], a[href="#"], a[href^="javascript:"]';
-const OPENERS = `${BUTTONS}, a[href^="#"], [data-target], [data-bs-target], [data-tab]`;
-const FIELDS = 'input, select, textarea';
+const OPENERS =
+  'button, summary, [role=button], [role=tab], [aria-expanded], [aria-controls], [onclick], a[href^="javascript:"], a[href^="#"], [data-target], [data-bs-target], [data-tab]';
+const FIELDS = 'input:not([type=hidden]), select, textarea';
 /** What leads to another page or takes an input opens nothing here. */
 const OTHER_USE = `a[href]:not([href*="#"], [href^="javascript:"], [href=""]), ${FIELDS}`;
+const WITHOUT_TEXT = `img, video, iframe, canvas, ${FIELDS}`;
 const IN_LINE = 'a, b, em, i, small, span, strong, sup';
-const HEADINGS = 'h1, h2, h3, h4, h5, h6, dt';
-const MORE = /\b(?:more|mehr|weiterlesen|(?:show|see|view) all|alle anzeigen)\b|更多|全文|全部|展开/i;
-const SENTENCE = /[.,;!。，；！]$/;
+/** "Load more" and "Learn more" open no part of the page. */
+const MORE =
+  /(?<!\b(?:load|learn|out) )\bmore\b|\bmehr\b(?! (?:erfahren|laden))|weiterlesen|\b(?:(?:show|see|view) all|alle anzeigen)\b|更多|全文|全部|展开/i;
+const HOURS = /\d:\d\d|\d ?(?:[-–—]|to\b|bis\b|[ap]m\b|uhr\b|[点时])/i;
+const SENTENCE = /(?:[^.]\.|[,;!。，；！])$/;
 /** Scripts fill it and put it elsewhere. */
 const TEMPLATE = /\{\{|<%/;
 const DIALOG = /\b(?:dialog|lightbox|modal|overlay|popup)\b/i;
-const UNSEEN = /^(?:#comment|NOSCRIPT|STYLE|TEMPLATE)$/;
+const UNSEEN = /^(?:NOSCRIPT|STYLE|TEMPLATE)$/;
+const TEXT_NODE = 3;
+/** A plus or an arrow beside a label says nothing. */
+const LETTER = /[\p{L}\p{N}]/u;
 const LONGEST_MORE = 30;
 const LONGEST_LABEL = 80;
+const LONGEST_MESSAGE = 150;
 const LONGEST_QUESTION = 300;
-const MOST_NEIGHBOURS = 12;
-/** Empty ones count, too: a page may have any number. */
-const MOST_STEPS = 100;
+const MOST_TABS = 12;
 
 type Side = 'previousSibling' | 'nextSibling';
 
 /**
- * Finds the hidden parts that a click shows. Either the page names them for a button, or they have a label: a heading, or
- * a few words that lead nowhere else, alone with their part or in a row of such labels.
+ * Finds the hidden parts that a click shows, and no message that waits for its time, e.g. "Sold out". Either the page names
+ * them for a button, or a tab or "Read more" stands beside them, or they stand in a row of labels with nothing else to show.
  */
 export function findOpenedParts(body: PageElement, hidden: Set<PageElement>): Set<PageElement> {
   const names = findOpenedNames(body, hidden);
-  const isLabel = (...nodes: PageElement[]): boolean => {
-    const text = words(nodes.map(({ textContent }) => textContent).join(' '));
+  const isUnseen = (node: PageElement) => hidden.has(node) || UNSEEN.test(node.nodeName);
+  const filled = findFilled(body, isUnseen);
+  const isShown = (node: PageElement): boolean =>
+    node.nodeType === TEXT_NODE ? LETTER.test(node.textContent) : filled.has(node) && !isUnseen(node);
+  const above = findNeighbours('previousSibling', isShown);
+  const below = findNeighbours('nextSibling', isShown);
+
+  /** The box around the part that shows nothing else. */
+  const boxOf = (part: PageElement): PageElement => {
+    let box = part;
+    while (box.parentElement && box !== body && !filled.has(box.parentElement)) box = box.parentElement;
+    return box;
+  };
+
+  const isLabel = (node: PageElement): boolean => {
+    const text = words(node.textContent);
     return (
-      /[\p{L}\p{N}]/u.test(text) &&
       text.length <= (asks(text) ? LONGEST_QUESTION : LONGEST_LABEL) &&
       !SENTENCE.test(text) &&
-      !nodes.some((node) => hidden.has(node) || node.matches?.(OTHER_USE) || node.querySelector?.(OTHER_USE))
+      !node.matches?.(OTHER_USE) &&
+      !node.querySelector?.(OTHER_USE)
     );
   };
+
   const saysMore = (node?: PageElement): boolean =>
     node?.tagName !== undefined &&
-    !hidden.has(node) &&
     MORE.test(node.textContent) &&
-    (node.matches(BUTTONS) || (textLength(node) <= LONGEST_MORE && isLabel(node)));
+    (node.matches(OPENERS) || textLength(node) <= LONGEST_MORE) &&
+    isLabel(node);
 
-  /** Whether "Allergens" and its text stand beside "Shipping" and its text. */
-  const isInRow = (label: PageElement, part: PageElement, [otherLabel, otherPart]: PageElement[]): boolean =>
-    isAlike(label, otherLabel) &&
-    isAlike(part, otherPart) &&
-    isLabel(otherLabel) &&
-    (hidden.has(otherPart) || !isAlike(label, part));
-
-  const hasLabel = (part: PageElement, above: PageElement[], below: PageElement[]): boolean => {
-    const [label] = above;
-    if (!label.tagName && part.matches(IN_LINE)) return false; // words within a sentence
-    if (part.previousElementSibling?.matches(FIELDS)) return false; // what is wrong with an input
-    if (below.length === 0 && isLabel(...above.toReversed())) return true;
+  /** Whether the part goes on with the text or the list above it, and a "Read more" stands between them or below. */
+  const isRest = (part: PageElement, box: PageElement): boolean => {
+    const text = above(box);
+    const next = below(box) ?? below(box.parentElement) ?? below(box.parentElement?.parentElement);
     return (
-      isLabel(label) &&
-      (asks(label.textContent) ||
-        isList(part) ||
-        label.matches?.(HEADINGS) ||
-        isInRow(label, part, [above[2], above[1]]) ||
-        isInRow(label, part, below))
+      (saysMore(next) || saysMore(text) || saysMore(text?.lastElementChild)) &&
+      (text?.nodeType === TEXT_NODE || isAlike(text, box) || textLength(part) > LONGEST_MESSAGE)
     );
   };
 
   /** Tabs are as many as the parts below them, which are alike. */
-  const hasTab = (part: PageElement, above: PageElement[], below: PageElement[]): boolean => {
-    const others = below.findIndex((node) => !isAlike(node, part));
-    let parts = 1 + (others === -1 ? below.length : others);
-    const [outer] = neighboursOf(outermost(above.at(-1), 'previousSibling'), 'previousSibling');
-    for (const row of [...above, outer]) {
-      if (!row?.tagName) return false;
-      if (!hidden.has(row) && hasButtons(row, row === above[0] ? 1 : parts)) return true;
-      const tabs = itemsOf(row);
-      if (parts > 1 && tabs.length === parts && tabs.every((tab) => isLabel(tab))) return true;
-      if (part.matches('p') || !isAlike(row, part)) return false;
-      parts++;
-    }
-    return false;
+  const hasTab = (part: PageElement): boolean => {
+    if (part.matches(`p, ${IN_LINE}`) || (PRICE.test(part.textContent) && textLength(part) <= LONGEST_MORE))
+      return false;
+    let first = part;
+    let count = 1;
+    for (let node = part.nextElementSibling; count <= MOST_TABS && isAlike(node, part); count++)
+      node = node.nextElementSibling;
+    for (; count <= MOST_TABS && isAlike(first.previousElementSibling, part); count++)
+      first = first.previousElementSibling;
+    const row = above(first) ?? above(first.parentElement);
+    const tabs = row?.tagName && count > 1 ? itemsOf(row) : [];
+    const isTab = (tab: PageElement) =>
+      isLabel(tab) &&
+      tab.tagName === tabs[0].tagName &&
+      (!tab.className || !tabs[0].className || isAlike(tab, tabs[0]));
+    if (tabs.length !== count || !tabs.every(isTab)) return false;
+    for (const tab of tabs) if (tab.matches('button')) tab.setAttribute('aria-expanded', 'true'); // belongs to the text
+    return true;
   };
 
-  const aboveMore = new Set<PageElement>();
-  const isOpened = (part: PageElement): boolean => {
-    const [next] = neighboursOf(outermost(part, 'nextSibling'), 'nextSibling');
-    if (aboveMore.has(next) || saysMore(next)) aboveMore.add(part); // the last of several rows stands beside the button
-    if (names.has(part.id) || part.matches('[role=tabpanel]') || aboveMore.has(part)) return true;
-    const place = outermost(part, 'previousSibling');
-    const above = neighboursOf(place, 'previousSibling');
-    const below = neighboursOf(place, 'nextSibling');
-    const [label] = above;
-    if (!label || TEMPLATE.test(part.textContent) || DIALOG.test(nameOf(part))) return false;
-    if (hasTab(place, above, below)) return true;
-    if (isMostlyLinks(part, false)) return false; // a menu
-    return saysMore(label) || saysMore(label.lastElementChild) || hasLabel(place, above, below);
+  /** The week below "Open today 9:00 to 18:00". */
+  const isWeek = (part: PageElement, box: PageElement): boolean => {
+    const label = above(box);
+    if (!label || !isLabel(label) || !listsHours(part) || listsHours(label)) return false;
+    const [today] = HOURS.exec(label.textContent) ?? [];
+    return today ? part.textContent.includes(today) : !below(box);
   };
-  return new Set(
-    [...hidden]
-      .toReversed()
-      .filter((part) => hasContent(part) && !isMostlyLinks(part, true) && isOpened(part)),
-  );
+
+  const opened = new Set<PageElement>();
+  const labelled = new Map<PageElement, { parts: PageElement[]; next: PageElement }>();
+  /** Takes the label above the part together with the boxes that show nothing else. */
+  const addLabelled = (part: PageElement, box: PageElement): void => {
+    const label = above(box);
+    if (!label || part.matches(IN_LINE) || !isLabel(label)) return;
+    const isLine = label.className || box.matches('li, tr'); // of a list that is filtered
+    if (isLine && isAlike(label, box)) return;
+    let [first, last] = [label, box];
+    while (first !== body && !above(first) && !below(last)) first = last = last.parentElement;
+    const parts = labelled.get(first)?.parts ?? [];
+    parts.push(part);
+    labelled.set(first, { parts, next: below(last) });
+  };
+
+  for (const part of hidden) {
+    if (!hasContent(part) || isMostlyLinks(part, true)) continue;
+    const box = boxOf(part);
+    if (names.has(part.id) || part.matches('[role=tabpanel]')) opened.add(part);
+    else if (TEMPLATE.test(part.textContent) || DIALOG.test(nameOf(part))) continue;
+    else if (isRest(part, box) || hasTab(part)) opened.add(part);
+    else if (isMostlyLinks(part, false)) continue; // a menu
+    else if (isOpener(above(box)) || isWeek(part, box)) opened.add(part);
+    else addLabelled(part, box);
+  }
+  // A label stands in a row with others. One alone may name a product that is "Sold out", and so may several with one text.
+  for (const [label, { parts, next }] of labelled) {
+    const others = isAlike(label, next) ? (labelled.get(next)?.parts ?? []) : [];
+    if (others.length === 0 || words(parts[0].textContent) === words(others[0].textContent)) continue;
+    for (const part of [...parts, ...others]) opened.add(part);
+  }
+  return opened;
 }
 
 const hasContent = (part: PageElement) =>
   words(part.textContent) !== '' || part.querySelector('img') !== null;
 
-/** The box that a part begins or ends, if nothing but boxes stands between their edges. */
-function outermost(part: PageElement, side: Side): PageElement {
-  let place = part;
-  for (let level = 0; level < 2 && place.parentElement && !neighboursOf(place, side, 1)[0]; level++)
-    place = place.parentElement;
-  return place;
-}
-
-/** The nearest texts and elements with text, from the inside outwards. */
-function neighboursOf(part: PageElement, side: Side, most = MOST_NEIGHBOURS): PageElement[] {
-  const found: PageElement[] = [];
-  let node = part[side];
-  for (let steps = 0; node && steps < MOST_STEPS && found.length < most; steps++, node = node[side]) {
-    if (!UNSEEN.test(node.nodeName) && words(node.textContent)) found.push(node);
+/** The elements with something to see in them, which may be hidden as a whole. */
+function findFilled(body: PageElement, isUnseen: (node: PageElement) => boolean): Set<PageElement> {
+  const filled = new Set<PageElement>();
+  for (const element of body.querySelectorAll('*')) {
+    const hasText = Array.from<PageElement>(element.childNodes).some(
+      (node) => node.nodeType === TEXT_NODE && LETTER.test(node.textContent),
+    );
+    if (!hasText && !element.matches(WITHOUT_TEXT)) continue;
+    for (let box = element; box && !filled.has(box); box = isUnseen(box) ? null : box.parentElement)
+      filled.add(box);
   }
-  return found;
+  return filled;
 }
 
-/** The week below "Open today" may be one. */
-const isList = (part: PageElement): boolean =>
-  part.matches('dl, ol, table, ul') || (part.childElementCount > 2 && listsFacts(part));
-
-/** Whether the row has so many buttons and is no text with a button. Marks them, as they belong to the text. */
-function hasButtons(row: PageElement, count: number): boolean {
-  const buttons = row.matches(BUTTONS) ? [row] : [...row.querySelectorAll(BUTTONS)];
-  if (buttons.length < count || textLength(row) > LONGEST_QUESTION) return false;
-  if (row.querySelectorAll('p, li, section').length > buttons.length) return false;
-  for (const button of buttons) button.setAttribute('aria-expanded', 'true');
-  return true;
+/** Finds the nearest shown text or element on one side, and passes each node once: a page may have any number. */
+function findNeighbours(side: Side, isShown: (node: PageElement) => boolean) {
+  const found = new Map<PageElement, PageElement>();
+  return (from?: PageElement): PageElement => {
+    const passed = [from];
+    let node = found.has(from) ? found.get(from) : from?.[side];
+    while (node && !isShown(node)) {
+      passed.push(node);
+      node = found.has(node) ? found.get(node) : node[side];
+    }
+    for (const one of passed) found.set(one, node);
+    return node;
+  };
 }
+
+/** A button that says that it opens something, and no line that also has one, e.g. that of a menu. */
+function isOpener(label: PageElement): boolean {
+  const button = label?.matches?.('[aria-expanded]') ? label : label?.querySelector?.('[aria-expanded]');
+  return button ? words(button.textContent) === words(label?.textContent ?? '') : false;
+}
+
+const listsHours = (element: PageElement): boolean =>
+  element.tagName !== undefined &&
+  itemsOf(element).filter(({ textContent }) => HOURS.test(textContent)).length > 2;
 
 function itemsOf(row: PageElement): PageElement[] {
   let box = row;
   while (box.childElementCount === 1) box = box.firstElementChild;
-  return box.childElementCount <= MOST_NEIGHBOURS ? [...box.children] : [];
+  return [...box.children];
 }
 
 /** Of one kind, whatever else their classes say, e.g. that one is open. */
@@ -159,7 +200,7 @@ function findOpenedNames(body: PageElement, hidden: Set<PageElement>): Set<strin
     if (hidden.has(opener)) continue;
     for (const attribute of opener
       .getAttributeNames()
-      .filter((name: string) => !/^(?:id|class|style)$/.test(name)))
+      .filter((name: string) => /^(?:aria-controls|data-.+|href|on.+|rel)$/.test(name)))
       for (const name of (opener.getAttribute(attribute) ?? '').split(/[^\w-]+/)) names.add(name);
   }
   names.delete('');
