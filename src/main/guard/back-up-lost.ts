@@ -43,6 +43,9 @@ export async function backUpLost(
 ): Promise<{ backups: Backup[]; lost: string[] }> {
   const { vault, snapshot, files, current, changed } = place;
   const held = new Set([...current.values()].map(({ hash }) => hash));
+  // A picture whose size is there still was only touched or copied.
+  let found: Set<number | undefined> | undefined;
+  const sizes = () => (found ??= new Set([...changed.keys()].map((path) => current.get(path)?.times[2])));
   const texts: LostFile[] = [];
   const lost: string[] = [];
   for (const path of paths) {
@@ -53,9 +56,7 @@ export async function backUpLost(
     if (changed.has(path) && tryTo(() => hasGrown(fullPath, known.hash, content))) continue;
     const read = () => snapshot.read(known) ?? new Uint8Array();
     if (content !== undefined) texts.push({ path, mode: known.mode, hash: known.hash, read });
-    // A picture of the same size was only touched.
-    else if (isLarge(known.hash) || statSync(fullPath, { throwIfNoEntry: false })?.size !== known.times[2])
-      lost.push(path);
+    else if (isLarge(known.hash) || !sizes().has(known.times[2])) lost.push(path);
   }
   // With earlier backups: who often looks at older notes with git needs no new ones each time.
   const others = [...current.keys()].filter((path) => changed.has(path) || kindOf(path) === 'backup');

@@ -15,13 +15,15 @@ const GOES_ON = /\bgit\s+rebase\s+--(?:continue|skip|abort)\b/;
 const GOES_TO_COMMIT =
   /\bgit\s+(?:checkout|switch)(?:\s+-(?:q|f|d|-\w+))*\s+["']?([^\s"';&|]+)["']?\s*(?:$|[;&|\n])/;
 
+const isRecord = (path: string): boolean => ['record', 'conversation'].includes(kindOf(path));
+
 /**
- * What git says about the program's records. Undefined where it has no conversations in its commits, as by default: then it
- * is asked nothing more, and touches none of them.
+ * What git says about the program's records. Undefined where it has none in its commits, as by default: then it is asked nothing
+ * more, and touches none of them.
  */
 export function followGit(vault: string) {
   const list = (...args: string[]) => askGit(vault, args).split('\0').filter(Boolean);
-  if (!tryTo(() => list('ls-files', '-z', '--', SESSIONS))?.length) return undefined;
+  if (!tryTo(() => list('ls-files', '-z', '--', OWN_FOLDER))?.some(isRecord)) return undefined;
   const gitFolder = resolve(vault, askGit(vault, ['rev-parse', '--git-dir']).trim());
   const commitNow = () => tryTo(() => askGit(vault, ['rev-parse', '--verify', 'HEAD']).trim());
   let commitBefore = commitNow();
@@ -64,7 +66,8 @@ export function followGit(vault: string) {
         const { isBusy, committed, onBranches, changed } = (found ??= look());
         const content = contentId(change.former);
         const isOnBranch = onBranches.some((records) => records.get(path) === content); // an earlier day is looked at
-        const isReplaced = () => changed.has(path) && (former ??= history()).has(content); // another computer has done it
+        // Another computer has done it. What a person deletes there is known without git: it may just have left the commits.
+        const isReplaced = () => now && changed.has(path) && (former ??= history()).has(content);
         if (committed.get(path) !== content && (isOnBranch || isReplaced())) return 'in git';
         if (isBusy && [committed, ...onBranches].some((records) => records.has(path))) return 'waits';
         const isTakenBack = now && !changed.has(path) && committed.get(path) === contentId(now);
@@ -87,7 +90,6 @@ export function followGit(vault: string) {
         commit && tryTo(() => askGit(vault, ['rev-parse', '--verify', `${commit}^{commit}`]));
       if (!stash && !GOES_ON.test(command) && !isCommit()) return [];
       const place = stash ? OWN_FOLDER : SESSIONS;
-      const isRecord = (path: string) => ['record', 'conversation'].includes(kindOf(path));
       const changed = list('diff-files', '--name-only', '--diff-filter=M', '--relative', '-z', '--', place);
       const records = changed.filter(isRecord);
       askGit(vault, ['checkout-index', '-f', '-z', '--stdin'], records.map((path) => `${path}\0`).join(''));

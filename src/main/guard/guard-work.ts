@@ -71,7 +71,8 @@ async function noticeOf(looking: Promise<Losses>): Promise<string> {
     backups.length > 0 &&
       `The former texts of files that were changed or deleted lie in ${backups.map(placeOf).join(', ')}`,
     putBack.length > 0 && `Put back as they were, because the command did not name them: ${namesOf(putBack)}`,
-    lost.length > 0 && `Too large to be kept, so what was in them before is lost: ${namesOf(lost)}`,
+    lost.length > 0 &&
+      `Too large to be backed up: ${namesOf(lost)}. What was in them is lost, unless it was moved or copied elsewhere`,
   ];
   return sentences.flatMap((sentence) => (sentence ? `[${sentence}]` : [])).join('\n');
 }

@@ -199,8 +199,12 @@ describe.each([
     prepareForGit(other);
     const inOther = (...args: string[]) =>
       execFileSync('git', ['-c', 'user.name=Bo', '-c', 'user.email=bo@example.com', ...args], { cwd: other });
-    inOther('rm', '-q', '--ignore-unmatch', path(), 'Money/list.csv');
-    putFiles(other, { '.marigrove/folders.json': '{"folders":[2]}' });
+    const onlyOutOfGit = uncommitted.getSessionFile().slice(vault.length + 1);
+    inOther('rm', '-q', '--ignore-unmatch', path(), onlyOutOfGit, 'Money/list.csv');
+    putFiles(other, {
+      '.marigrove/folders.json': '{"folders":[2]}',
+      '.marigrove/deletions/other.jsonl': JSON.stringify({ path: path() }),
+    });
     inOther('add', '-A');
     inOther('commit', '-qm', 'Deleted');
     await run(`git fetch -q ${other} HEAD && git merge -q FETCH_HEAD`);
@@ -412,7 +416,9 @@ for path in found: open(path, 'r+b').write(b'Other')`;
     const { stdout } = await run(
       'mkdir Films; mv 1.mp4 Films/; cp 2.mp4 Films/; rm 2.mp4; mv 3.mp4 Films/1.mp4; echo 1 >> all.log',
     );
-    expect(stdout).toBe('[Too large to be kept, so what was in them before is lost: "1.mp4"]');
+    expect(stdout).toBe(
+      '[Too large to be backed up: "1.mp4". What was in them is lost, unless it was moved or copied elsewhere]',
+    );
   });
 });
 
