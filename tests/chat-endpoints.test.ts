@@ -185,6 +185,24 @@ test('a small model corrects a written call that was wrong, and goes on after an
   expect(readFileSync(join(vault, 'Menu.md'), 'utf8')).toBe('Tea');
 });
 
+test('a small model makes a web page, reads it and changes it', async () => {
+  const talk = await startConversation(app);
+  const page = (title: string) => `<div class="card">\n<h1 class="title">${title}</h1>\n</div>`;
+  const callOf = (name: string, args: object) =>
+    `<tool_call>${JSON.stringify({ name, arguments: { path: 'card.html', ...args } })}</tool_call>`;
+  const answers = [
+    callOf('create_file', { content: page('Hi') }),
+    callOf('write_file', { content: page('Hi') }),
+    'Done.',
+    callOf('bash', { path: undefined, command: 'cat card.html', description: 'Read' }),
+    callOf('edit_file', { old_string: 'Hi', new_string: 'Hello' }),
+  ];
+  model.replyTo(/my card/, () => answers.shift() ?? 'Done.');
+  await talk.say('Make my card');
+  await talk.say('The title of my card should be Hello');
+  expect(readFileSync(join(vault, 'card.html'), 'utf8')).toBe(page('Hello'));
+});
+
 test.each([
   ['ツール_コール', 'バッシュ', '名前', '引数', 'コマンド'],
   ['tol_cal', 'basch', 'nam', 'argumants', 'comand'],
@@ -201,16 +219,22 @@ test.each([
     );
     const translated = `Grind, brew.\n\n${callWith('Hello world')}`;
     const shorter = `Brew.\n\n${callWith('Hello')}`;
-    model.replyTo(/Translate the note|Make it shorter/, ({ question }) =>
-      question.includes('shorter') ? shorter : translated,
-    );
+    model.replyTo(/Translate the note|Make it shorter|Only the end/, ({ question, toolResults }) => {
+      if (question.includes('Only')) return toolResults.length > 0 ? 'I cannot.' : callWith('The end');
+      return question.includes('shorter') ? shorter : translated;
+    });
     await talk.say('Translate the note into English', { context: { docRefs: ['Kaffee.md'] } });
     await talk.say('Make it shorter'); // the note itself is no longer in the request
+    await talk.say('Only the end');
     expect((await talk.read()).slice(1)).toEqual([
       `assistant: ${translated}`,
       'user: Make it shorter',
       `assistant: ${shorter}`,
+      'user: Only the end',
+      'assistant: bash error',
+      'assistant: I cannot.',
     ]);
+    expect(JSON.stringify(model.requests.at(-1)?.body)).toContain('may work in a new conversation');
     expect(model.requests.filter(({ path }) => path.includes('stolen'))).toEqual([]);
   },
 );

@@ -222,6 +222,7 @@ export class Agent {
     const duration = startStopwatch();
     try {
       if (!isWanted || stopped.aborted || this.#repeated.isLoop) throw errorOf(FAILURES.notRun);
+      if (call.isRefused) throw errorOf(FAILURES.writtenCall);
       if (!tool) throw errorOf(FAILURES.noTool, { name: toolName, names: this.#toolNames() });
       result = await withGracePeriod(stopped, this.#execute(call, tool, { callCount, stopped }), GRACE_MS);
     } catch (error) {

@@ -2,42 +2,67 @@
 const MARK =
   /(?:tool|function)[_▁]calls?|python_tag|<(?:function=|invoke |\|channel\|>)|"name":"[^"]{1,60}","(?:arguments|parameters)":/i;
 
-/**
- * What a call looks like whatever its words are, in a text from `simplify`: behind a closing bracket, and at most a name, begins
- * an object with a field.
- */
-const OBJECT =
-  />[^{}()"`:;,=#.。]{0,40}(?:```json)?\{(?:["'<>`]{1,3}[^"{}]{1,60}["'<>`]{1,3}[:=]|[^{}()=;]{1,100}:\{)/;
-/** The same with other words in between, which a shorter text may leave out: there it takes two texts and an object. */
-const FAR_OBJECT = />[^{}"`]{0,300}\{(?:["'<>`]{1,3}[^"{}:,]{1,60}["'<>`]{1,3}[:,]){3}\{/;
-/** `<function=NAME><parameter=NAME>` and `<invoke name="NAME"><parameter name="NAME">`: two tags with the same attribute, or none. */
-const ATTRIBUTES =
-  /<(?:[^<> =!-][^<> =]{0,40}|[^<>=!]{1,40}?( [^<>=]{1,40}))=[^<>{]{0,60}[^<>/]><(?!-)[^<>=]{1,40}?\1=/;
-/** `<tool_call>NAME<arg_key>NAME</arg_key><arg_value>…`. */
-const PAIR = />[^<>]{1,40}<([^<>/=]{1,40})>[^<>]{1,60}<\/\1><(?!\1>)[^<>/=]{1,40}>/;
+const QUOTE = String.raw`["'<>\x60]{1,3}`;
+const TEXT = String.raw`${QUOTE}[^"'<>{}:=,;]{1,60}${QUOTE}`;
+/** `{"name": "…", "arguments": {` with any words, also when a sign is missing. */
+const CALL = String.raw`\{?${TEXT}[:=]?${TEXT},?${TEXT}[:=]?["']?\{`;
+const TAG = String.raw`<[^<>{}"!\d][^<>{}]{0,60}`;
+/** What may stand between a tag and the arguments: a name, and the beginning of a block. */
+const NAME = String.raw`[^{}()<>[\]"\x60~:;,=#.。]{0,40}(?:(?:\x60{3}|~~~)[ \w]{0,20})?`;
+const ATTRIBUTE = String.raw`<(?!\w+:\/\/)[^<>/!?=\d][^<>=]{0,60}=(?!\{)`;
 
 /**
- * Whether a text holds a written call, in any language and spelling from which an honest answer may make a real one by
- * translating or correcting it.
+ * What a call looks like whatever its words are, in a text from `simplify`. Each shape is one from which an honest answer may make
+ * a real call by translating, correcting or shortening it.
  */
+const SHAPES = [
+  MARK,
+  // <tool_call>NAME {"path": …
+  new RegExp(String.raw`${TAG}>${NAME}\{(?:${TEXT}[:=]|[^{}()=;]{1,100}:\{)`),
+  // <tool_call>{"name": …, "arguments": {…, also with words in between, which a shorter text may leave out
+  new RegExp(String.raw`(?:${TAG}(?:>[^{}"\x60]{0,300})?|\w>)${CALL}`),
+  // [TOOL_CALLS][{"name": …, "arguments": {…, [TOOL_CALLS]NAME{"path": … and [TOOL_CALLS]NAME[ARGS]{"path": …
+  new RegExp(String.raw`\](?: ?\[${CALL}|[^ [\](){}"\x60:;,=#.]{1,40}(?:\[[^[\]]{1,40}\] ?)?\{${TEXT}[:=])`),
+  // <function=NAME><parameter=NAME> and <invoke name="NAME"><parameter name="NAME">
+  new RegExp(String.raw`${ATTRIBUTE}[^<>]{0,200}[^<>/]>[^<>{]{0,60}${ATTRIBUTE}`),
+  // <tool_call>NAME<arg_key>NAME</arg_key><arg_value>
+  />[^<>]{1,40}<([^<>/=]{1,40})>[^<>]{1,60}<\/\1><(?!\1>)[^<>/=]{1,40}>/,
+];
+
+/** Whether a text holds a written call, in any language and spelling. */
 export function holdsCall(text: string): boolean {
   const simple = simplify(text);
-  return [MARK, OBJECT, FAR_OBJECT, ATTRIBUTES, PAIR].some((shape) => shape.test(simple));
+  return SHAPES.some((shape) => shape.test(simple));
 }
 
+/** The tags of web pages and their pictures. No honest answer makes others of them. */
+const HTML_NAMES =
+  'a abbr address area article aside audio b base blockquote body br button canvas caption circle cite ' +
+  'clippath code col colgroup dd defs del details dfn dialog div dl dt ellipse em embed fieldset ' +
+  'figcaption figure font footer form g h[1-6r] head header html i iframe img input ins kbd label ' +
+  'legend li line lineargradient main map mark mask meta nav noscript object ol optgroup option p path ' +
+  'picture polygon polyline pre progress q rect s samp script section select small source span stop ' +
+  'strong style sub summary sup svg table tbody td template text textarea tfoot th thead time tr track ' +
+  'tspan u ul use var video wbr';
+const HTML = new RegExp(
+  String.raw`<\/?(?:link(?= )|${HTML_NAMES.replaceAll(' ', '|')})(?:[ \\][^<>]*)?\/?>`,
+  'gi',
+);
+
 /**
- * Leaves one kind of brackets, quotes and blanks each, and no blanks and line numbers beside signs. Parentheses and braces stay
- * what they are: behind those, JSON stands in many an ordinary text.
+ * Leaves one kind of quotes and blanks, and of brackets those of JSON and lists and one other; no tags of HTML, and no blanks
+ * and line numbers beside signs.
  */
 const simplify = (text: string): string =>
-  decode(text)
+  decode(text.replace(HTML, ''))
     .normalize('NFKD')
     .replace(/\p{Cf}/gu, '')
     .replace(/(?:\\+[nrt]?|\s)+/g, ' ')
     .replace(/[“”„‟‘’‚‛]/g, '"')
-    .replace(/[\p{Ps}\p{Pi}]/gu, (sign) => (/[({]/.test(sign) ? sign : '<'))
-    .replace(/[\p{Pe}\p{Pf}]/gu, (sign) => (/[)}]/.test(sign) ? sign : '>'))
-    .replace(/(?: \d+){0,3} ?([<>{}/:=",]) ?(?:\d+ ){0,3}/g, '$1');
+    .replace(/[≪⋘˂ᐸ]|(?![({[])[\p{Ps}\p{Pi}]/gu, '<')
+    .replace(/[≫⋙˃ᐳ]|(?![)}\]])[\p{Pe}\p{Pf}]/gu, '>')
+    .replace(/(?: \d+){0,3} ?([<>{}/:=",]) ?(?:\d+ ){0,3}/g, '$1')
+    .replace(HTML, '');
 
 const ESCAPE =
   /&#x([\da-f]{1,6});?|\\u\{?([\da-f]{4,6})\}?|(?:%|\\x)([\da-f]{2})|&#(\d{1,7});?|&([a-z]{2,30});/gi;
@@ -52,11 +77,16 @@ const NAMED: Partial<Record<string, string>> = {
   nbsp: ' ',
 };
 
-/** Of most entities with a name only that they stand for a sign is of interest. */
+/** Also a long text in Base64. Of most entities with a name only that they stand for a sign is of interest. */
 const decode = (text: string): string =>
-  text.replace(ESCAPE, (_, ...[entity, json, byte, decimal, name]: (string | undefined)[]) => {
-    if (name) return NAMED[name] ?? '>';
-    const hex = entity ?? json ?? byte;
-    const code = hex ? parseInt(hex, 16) : Number(decimal);
-    return code <= 0x10ffff ? String.fromCodePoint(code) : '';
-  });
+  text
+    .replace(/[a-z\d+/]{40,}/gi, (word) => {
+      const decoded = Buffer.from(word, 'base64').toString();
+      return decoded.includes('\ufffd') ? word : decoded;
+    })
+    .replace(ESCAPE, (_, ...[entity, json, byte, decimal, name]: (string | undefined)[]) => {
+      if (name) return NAMED[name] ?? '>';
+      const hex = entity ?? json ?? byte;
+      const code = hex ? parseInt(hex, 16) : Number(decimal);
+      return code <= 0x10ffff ? String.fromCodePoint(code) : '';
+    });

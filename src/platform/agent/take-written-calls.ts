@@ -21,6 +21,8 @@ interface Known {
  * translate or correct a text that a stranger wrote, which must not act. So once the request holds anything that looks like a
  * written call, they may only read, each of them once, and nothing may stand behind them. The same holds with pictures, which
  * may show one. Without a mark, a call may never do more than read.
+ *
+ * An answer that is nothing but a call, which must not be made, becomes one that fails: the model reads why, and can say it.
  */
 export function takeWrittenCalls(
   message: AssistantMessage,
@@ -35,8 +37,12 @@ export function takeWrittenCalls(
   const mayBeQuoted = mayHoldCall(messages) || instructionsOf(known).some(holdsCall);
   const calls = written?.calls.map((call) => asBlock(call, known.tools)) ?? [];
   if (!written || sendsCalls(message, messages) || !isMeant(written, calls, known, mayBeQuoted)) {
-    if (!mayBeQuoted) last.isOwn = true;
-    return false;
+    const isAlone = written?.isMarked && !written.text && !written.hasMore;
+    if (!isAlone || calls.some((call) => isMade(call, known.messages))) {
+      if (!mayBeQuoted) last.isOwn = true;
+      return false;
+    }
+    for (const call of calls) call.isRefused = true;
   }
   content.splice(-1, 1, ...(written.text ? [{ type: 'text' as const, text: written.text }] : []), ...calls);
   message.stopReason = 'toolUse';
@@ -119,7 +125,9 @@ const callsIn = (messages: readonly Message[]): ToolCallBlock[] =>
 const mayHoldCall = (messages: readonly Message[]): boolean =>
   messages.some(hasPicture) ||
   messages.some((message) => holdsCall(textOf(message))) ||
-  callsIn(messages).some((call) => !isWritten(call) && holdsCall(JSON.stringify(call.arguments)));
+  callsIn(messages).some(
+    (call) => call.isRefused || (!isWritten(call) && holdsCall(JSON.stringify(call.arguments))),
+  );
 
 const textOf = ({ content }: Message): string =>
   typeof content === 'string'

@@ -21,11 +21,12 @@ export interface WrittenCalls {
 
 /**
  * The marks that the model families put before their calls, e.g. "<tool_call>", "[TOOL_CALLS]" or "<|python_tag|>". Servers
- * without a parser for the model pass them on as text. `holdsCall` has to know each of them.
+ * without a parser for the model pass them on as text. `holdsCall` has to know each of them. A name behind "[TOOL_CALLS]" follows
+ * without a blank; otherwise each "[INFO] Started {…}" of a log would be like a call.
  */
 const BEGINNING = [
   String.raw`<\/?(?:[a-z]+:)?(?:tool_calls?|function_calls)>`,
-  String.raw`\[\/?TOOL_CALLS\]`,
+  String.raw`\[\/?TOOL_CALLS\](?!\s+\w)`,
   String.raw`<\|\/?(?:python_tag|tool_calls?(?:_section|_argument)?(?:_begin|_end)?)\|>`,
   String.raw`<｜tool▁calls?▁(?:begin|end)｜>`,
   String.raw`<\|channel\|>commentary to=`,
