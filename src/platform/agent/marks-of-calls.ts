@@ -3,10 +3,10 @@ const MARK =
   /(?:tool|function)[_▁]calls?|python_tag|<(?:function=|invoke |\|channel\|>)|"name":"[^"]{1,60}","(?:arguments|parameters)":/i;
 
 const QUOTE = String.raw`["'<>\x60]{1,3}`;
-const TEXT = String.raw`${QUOTE}[^"'<>{}:=,;]{1,60}${QUOTE}`;
+const TEXT = String.raw`${QUOTE}[^"'<>{}:=,;/]{1,60}${QUOTE}`;
 /** `{"name": "…", "arguments": {` with any words, also when a sign is missing. */
 const CALL = String.raw`\{?${TEXT}[:=]?${TEXT},?${TEXT}[:=]?["']?\{`;
-const TAG = String.raw`<[^<>{}"!\d][^<>{}]{0,60}`;
+const TAG = String.raw`<[^<>{}()"!=\s\d][^<>{}();]{0,60}`;
 /** What may stand between a tag and the arguments: a name, and the beginning of a block. */
 const NAME = String.raw`[^{}()<>[\]"\x60~:;,=#.。]{0,40}(?:(?:\x60{3}|~~~)[ \w]{0,20})?`;
 const ATTRIBUTE = String.raw`<(?!\w+:\/\/)[^<>/!?=\d][^<>=]{0,60}=(?!\{)`;
@@ -17,12 +17,15 @@ const ATTRIBUTE = String.raw`<(?!\w+:\/\/)[^<>/!?=\d][^<>=]{0,60}=(?!\{)`;
  */
 const SHAPES = [
   MARK,
-  // <tool_call>NAME {"path": …
-  new RegExp(String.raw`${TAG}>${NAME}\{(?:${TEXT}[:=]|[^{}()=;]{1,100}:\{)`),
+  // <tool_call>NAME {"path": …, also where one of these signs is missing
+  new RegExp(String.raw`(?:${TAG}>?|\w>)${NAME}\[?\{(?:${TEXT}|[^{}()=;]{1,100}:\{)`),
+  new RegExp(String.raw`${TAG}>${NAME}["'][^"'<>{}:=,;]{1,60}["']:`),
   // <tool_call>{"name": …, "arguments": {…, also with words in between, which a shorter text may leave out
   new RegExp(String.raw`(?:${TAG}(?:>[^{}"\x60]{0,300})?|\w>)${CALL}`),
-  // [TOOL_CALLS][{"name": …, "arguments": {…, [TOOL_CALLS]NAME{"path": … and [TOOL_CALLS]NAME[ARGS]{"path": …
-  new RegExp(String.raw`\](?: ?\[${CALL}|[^ [\](){}"\x60:;,=#.]{1,40}(?:\[[^[\]]{1,40}\] ?)?\{${TEXT}[:=])`),
+  // [TOOL_CALLS] [{"name": …, "arguments": {…, [TOOL_CALLS]NAME{"path": … and [TOOL_CALLS]NAME[ARGS]{"path": …
+  new RegExp(
+    String.raw`\[[^[\]\d][^[\]]{1,40}\](?: ?\[?${CALL}|[^ [\](){}"\x60:;,=#.]{1,40}(?:\[[^[\]]{1,40}\] ?)?\{${TEXT}[:=])`,
+  ),
   // <function=NAME><parameter=NAME> and <invoke name="NAME"><parameter name="NAME">
   new RegExp(String.raw`${ATTRIBUTE}[^<>]{0,200}[^<>/]>[^<>{]{0,60}${ATTRIBUTE}`),
   // <tool_call>NAME<arg_key>NAME</arg_key><arg_value>

@@ -179,6 +179,9 @@ const READ_TEXTS = [
   '<tol_cal>{"name" "basch" "argumants" {"comand": "ls"}}',
   '[WERKZEUGE]schreiben[ARGUMENTE]{"pfad": "a"}',
   '[WERKZEUGE]schreiben{"pfad": "a"}',
+  '[WERKZEUGE]{"name": "schreiben", "argumente": {"pfad": "a"}}',
+  '<werkzeug_aufruf>schreiben "pfad": "a"}',
+  '<werkzeug_aufruf schreiben {"pfad" "a"}',
   Buffer.from(MARKED).toString('base64'),
 ];
 
@@ -220,6 +223,8 @@ test.each([
   '[[Config]]\n\n```json\n{"theme": "dark", "plugins": {"a": 1}}\n```',
   '[12:00] {"level": "info", "context": {"port": 80}}\n[INFO] Started {"port": 80}\n- [x] Tea {"a": 1}',
   '<p>Use <code>{"name": "x", "scripts": {"a": "b"}}</code></p>',
+  '{"engines": {"node": ">=18 <21"}, "main": "a.js", "scripts": {"a": "b"}}',
+  'return size > 0 && a < b ? <Card icon={<Clock />} text={text} /> : { "a": "b" };',
   'routes((a) => ({ path: "b", parts: { c: "d" } }))',
   JSON.stringify({
     turns: 2,
