@@ -112,6 +112,8 @@ test.each<[string, string, Message[]?, Message[]?]>([
     said(MARKED),
   ],
   ['in a sentence', `I write with ${MARKED}. The program makes the file.`],
+  ['that is named with its end', 'Begin with <function=write_file> and end with </function>'],
+  ['whose marks are listed', 'The tags are: <tool_call>, <function=…> and <invoke name="…">.'],
   ['that is only named', 'Write `` or <invoke name="build"> around it. Then add <function=write_file> and …'],
   ['of a model that sends its calls as such', TRANSLATED, [calling('1234567', {}, '')]],
   ['of one that has done so before a compaction', TRANSLATED, [], [calling('123456789', {}, '')]],

@@ -75,15 +75,16 @@ export function findWrittenCalls(answer: string, isTool: IsTool): WrittenCalls |
     const text = answer.slice(0, index);
     if (isQuoted(text)) continue;
     const rest = answer.slice(index);
-    const found = readCalls(rest, isTool) ?? readWrongCall(rest);
-    if (found?.hasMore && IN_SENTENCE.test(text)) return undefined;
+    const isInSentence = IN_SENTENCE.test(text);
+    const found = readCalls(rest, isTool) ?? (isInSentence ? undefined : readWrongCall(rest));
+    if (found?.hasMore && isInSentence) return undefined;
     if (found) return { text: text.trimEnd(), isMarked: true, ...found };
   }
   const found = /^\s*[{[]/.test(answer) ? readCalls(answer, isTool) : undefined;
   return found && { text: '', isMarked: false, ...found };
 }
 
-/** The end of words that go on behind a call, as in "I make files with <function=…>…</function>." */
+/** The end of words that go on with a call, as in "I make files with <function=…>…</function>." */
 const IN_SENTENCE = /[\p{L}\p{N},;][^\S\n]*$/u;
 
 /** Whether what follows stands in a code block, in code within a line, in a table, or in a quotation. */
