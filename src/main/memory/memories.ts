@@ -1,4 +1,5 @@
-import { existsSync, rmSync } from 'node:fs';
+import { existsSync } from 'node:fs';
+import { basename } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 
 import { createPacer, isDatabaseDamage } from '../../platform/threads';
@@ -26,14 +27,17 @@ import {
 } from './notes/compare-notes';
 import { asInNote } from './notes/memory-files';
 import {
+  backUpMemory,
   changeNoteId,
   deleteEntryFile,
+  deleteNote,
   forgetNote,
   getMemoryDir,
   getMemoryFsContext,
   isConflictCopy,
   isEarlierNote,
   isOwnNote,
+  isWithoutProperties,
   keepNote,
   knownPaths,
   makeOwnNote,
@@ -43,6 +47,7 @@ import {
   removeConflictCopy,
   writeEntryFile,
 } from './notes/memory-notes';
+import { readOrRefill } from './notes/read-emptied';
 import { isWatchingNotes, startMemoryFileWatcher } from './notes/watch-notes';
 import { indexEntry, updateIndex } from './search/memory-index';
 import {
@@ -116,6 +121,7 @@ function writeRow(db: MemoryDb, given: MemoryEntry): MemoryEntry {
     state: normalizeMemoryState(given.state),
   };
   const before = getMemoryEntry(db, entry.id);
+  if (before && isEmptied(entry)) backUpMemory(before);
   insertMemoryEntry(db, entry);
   const isSwitchedOff = before?.enabled && !entry.enabled;
   if (before && (isSwitchedOff || before.content !== entry.content)) withdrawText(before.content);
@@ -268,6 +274,7 @@ function deleteNow(db: MemoryDb, id: string, givenTime?: number): MemoryEntry | 
   const deletedAt = givenTime ?? timeAfter(entry?.content_updated_at ?? 0);
   const items = loadStore().memories.filter((item) => item.id === id);
   const bringNoteBack = keepNote(id);
+  if (entry) backUpMemory(entry);
   deleteMemoryEntryRow(db, id, deletedAt);
   keepList(db, () => updateItems([], { deleted: new Map([[id, deletedAt]]) }));
   if (!entry) return null;
@@ -433,7 +440,7 @@ function takeInOrWarn(db: MemoryDb, path: string, isLive: boolean): MemoryEntry 
 
 /** Writes the row from the note when the note is newer, and returns the changed memory. */
 function takeInNote(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | undefined {
-  const note = readEntryFile(path);
+  const note = readOrRefill(db, path, isLive);
   if (!note?.id) {
     forgetNote(path); // it belongs to the person, or is damaged
     return undefined;
@@ -441,7 +448,7 @@ function takeInNote(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | 
   const row = getMemoryEntry(db, note.id);
   const isDeleted = !row && wasMemoryDeleted(db, note.id);
   if (isDeleted && (!isRewritten(note) || isEmptied(note))) {
-    rmSync(path); // a sync service has brought it back
+    deleteNote(path); // a sync service has brought it back
     return undefined;
   }
   if (!isDeleted && isOwnNote(note.id, path)) {
@@ -456,6 +463,8 @@ function takeInNote(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | 
       isFilledAgain(note, row) ||
       (isLive && hasOtherText(note, row) && note.updated_at <= row.updated_at);
     if (!isEdited && !isNoteNewer(note, row)) return undefined;
+    // Only the text that the note was written for: an editor that saves by itself would leave a backup of each word.
+    if (isWithoutProperties(note) && basename(path).includes(row.content_hash ?? '')) backUpMemory(row);
     return writeRow(db, withConflictCopies(withNote(row, note, isEdited)));
   }
   if (row && isConflictCopy(path, note) && isCorrectionOf(row, note)) {

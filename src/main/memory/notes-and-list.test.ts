@@ -24,6 +24,7 @@ import {
   openMemory,
   playEmbeddings,
 } from '../../../tests/support/played-memory';
+import { writeFileAtomicSync } from '../../platform/files';
 import { IPC_CHANNELS as CHANNELS } from '../../shared/ipc-channels';
 import { saveMemoryTool } from '../ai-tools/memory-tools';
 import { memoryPinnedSection } from '../system-prompt/sections/memory-pinned';
@@ -129,20 +130,21 @@ test('a deletion that is taken back brings the memory whole, with the newest tex
   expect(await list()).toEqual([[id, 'Likes rum', true]]);
 });
 
-test.each<[state: string, what: string, Change]>([
-  ['open', 'text', (text) => text.replace('Is pregnant', '')],
-  ['open', 'whole note', () => ''],
-  ['closed', 'text', (text) => text.replace('Is pregnant', '')],
-  ['closed', 'whole note', () => '\n'],
+test.each<[state: string, what: string, (path: string) => void]>([
+  ['open', 'text', (path) => edit(path, (text) => text.replace('Is pregnant', ''))],
+  ['closed', 'text', (path) => edit(path, (text) => text.replace('Is pregnant', ''))],
+  ['open', 'whole note', (path) => writeFileSync(path, '\n')],
+  ['open', 'whole note by the agent', (path) => writeFileAtomicSync(path, '')],
 ])(
   'with the program %s, emptying the %s forgets a memory, and until the next start an "Undo" brings it back',
-  async (state, _, withoutText) => {
+  async (state, what, emptyNote) => {
     const memory = await openMemory();
     await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Is pregnant', { category: 'preference' }));
     const path = join(memory.folder, 'preference', nameOf('Is pregnant'));
     const change = async (edited: () => void) => {
       if (state === 'closed') return memory.reopen(edited);
       await expect.poll(isWatchingNotes).toBe(true); // and is perhaps still at its first scan
+      if (what === 'whole note') await sleep(300); // would else be found like one that a power cut has left
       edited();
     };
     const told = async () => [
@@ -151,7 +153,7 @@ test.each<[state: string, what: string, Change]>([
       memoryPinnedSection.buildContent(),
     ];
     const before = readFileSync(path, 'utf8');
-    const empty = () => edit(path, withoutText);
+    const empty = () => emptyNote(path);
     await change(empty);
     await expect.poll(told).toEqual([[], '', '']);
     if (state === 'open') {
@@ -166,8 +168,62 @@ test.each<[state: string, what: string, Change]>([
     await expect.poll(told).toEqual([[], '', '']);
     await memory.reopen();
     expect([memory.entry('a'), memory.notes()]).toEqual([null, []]);
+    expect(backups(memory)).toContain(before);
   },
 );
+
+const backups = ({ vault }: { vault: string }) => {
+  const folder = join(vault, '.marigrove/backups');
+  const names = readdirSync(folder).filter((name) => name.endsWith('.md'));
+  return names.toSorted().map((name) => readFileSync(join(folder, name), 'utf8'));
+};
+
+test.each<[string, count: number, pauseMs: number]>([
+  ['at once with the program open', 3, 0],
+  ['one after the other with the program open', 3, 900],
+  ['with the program closed', 3, 0],
+  ['alone with the program closed', 1, 0],
+])('notes that are emptied %s get their texts again', async (when, count, pauseMs) => {
+  const memory = await openMemory();
+  for (const text of ['Likes tea', 'Likes rain', 'Likes snow'])
+    await ask(CHANNELS.MEMORY_CREATE, memoryItem(text, text));
+  const names = memory.notes();
+  const texts = async () => [new Set((await list()).map(([, text]) => text)), names.map(textOf)];
+  const textOf = (name: string) => memory.read(name).split('---\n').at(-1);
+  const before = await texts();
+  const empty = async () => {
+    for (const name of names.slice(0, count)) {
+      writeFileSync(join(memory.folder, name), '');
+      await sleep(pauseMs);
+    }
+  };
+  if (when.endsWith('open')) {
+    await expect.poll(isWatchingNotes).toBe(true);
+    await sleep(300); // its first scan
+    await empty();
+  } else await memory.reopen(empty);
+  await expect.poll(texts, { timeout: 5000 }).toEqual(before);
+  for (let start = 0; start < 2; start++) await memory.reopen();
+  expect([await texts(), memory.notes()]).toEqual([before, names]);
+});
+
+test('what goes for good lies among the backups: once, however often git brings the note back', async () => {
+  const memory = await openMemory();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('b', 'Likes rain'));
+  const [rain = '', tea = ''] = memory.notes().map((name) => join(memory.folder, name));
+  edit(tea, (text) => text.replace('enabled: true', 'enabled: true\ntags: drinks'));
+  const texts = [rain, tea].map((path) => readFileSync(path, 'utf8'));
+  rmSync(rain); // by hand, so that only the store has the text
+  for (const id of ['a', 'b']) await ask(CHANNELS.MEMORY_DELETE, id);
+  expect(backups(memory).toSorted()).toEqual(texts.toSorted());
+  const other = texts[1]!.replace('drinks', 'hot drinks');
+  for (const text of [texts[1]!, other, other]) {
+    await memory.reopen(() => writeFileSync(tea, text));
+    expect(memory.notes()).toEqual([]);
+  }
+  expect(backups(memory).toSorted()).toEqual([...texts, other].toSorted());
+});
 
 test.each(['open', 'closed'])(
   'with the program %s, another text in place of a whole note corrects its memory, here and on other computers',
@@ -184,6 +240,7 @@ test.each(['open', 'closed'])(
     }
     await memory.reopen(state === 'closed' ? replace : undefined);
     expect(await list()).toEqual([['a', 'Likes rum', true]]);
+    expect(backups(memory)).toEqual([expect.stringContaining('Adores melons')]);
     await memory.reopen(() => rmSync(memoryPathOf(memory.vault))); // a computer that knows the notes alone
     expect(memory.entry('a')).toMatchObject({ content: 'Likes rum', category: 'preference' });
     expect(memory.notes().filter((name) => name.includes('/'))).toEqual([
@@ -234,9 +291,10 @@ test('a change by a second computer comes whole, though its note is still empty 
   await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
   const path = join(memory.folder, 'general', nameOf('Likes tea'));
   const note = readFileSync(path, 'utf8');
+  await expect.poll(isWatchingNotes).toBe(true);
+  await sleep(300); // its first scan
   writeFileSync(path, '');
-  await refreshNotes(memory.db, ['a']);
-  expect([await list(), readFileSync(path, 'utf8')]).toEqual([[], '']);
+  await expect.poll(list).toEqual([]);
   writeFileSync(
     path,
     note.replace(/(\nupdated_at: )1970/, '$12020').replace('enabled: true', 'enabled: false'),

@@ -6,7 +6,7 @@ import { expect, test, vi } from 'vitest';
 import { makeVault } from '../../../tests/support/make-vault';
 import { ask, MEMORY_FOLDER, memoryItem, openMemory } from '../../../tests/support/played-memory';
 import { syncFolders } from '../../../tests/support/sync-folders';
-import { listNotes } from '../../platform/files';
+import { listNotes, writeFileAtomicSync } from '../../platform/files';
 import { IPC_CHANNELS as CHANNELS } from '../../shared/ipc-channels';
 import { saveMemoryTool } from '../ai-tools/memory-tools';
 import { memoryPinnedSection, readPinnedMemories } from '../system-prompt/sections/memory-pinned';
@@ -92,20 +92,36 @@ test('a note that is corrected by hand reaches the other computer with the next 
 });
 
 test.each([
-  ['', 0, []],
-  ['', 1, []],
+  ['', 0, ['Lives in Berlin']], // nobody empties a note to forget a memory while the program is closed
+  ['', 1, ['Lives in Berlin']],
   ['Lives in Munich', 0, ['Lives in Munich']],
   ['Lives in Munich', 1, ['Lives in Munich']],
-])('%j in place of a whole note holds on both computers; %i opens first', async (text, first, expected) => {
-  const { vaults, on, sync } = await openComputers(false);
-  const folder = join(vaults[0] ?? '', MEMORY_FOLDER);
-  const [name = ''] = listNotes(folder).filter((note) => note.includes('Berlin'));
-  writeFileSync(join(folder, name), text);
+])(
+  '%j in place of a whole note means the same on both computers; %i opens first',
+  async (text, first, expected) => {
+    const { vaults, on, sync } = await openComputers(false);
+    const folder = join(vaults[0] ?? '', MEMORY_FOLDER);
+    const [name = ''] = listNotes(folder).filter((note) => note.includes('Berlin'));
+    writeFileSync(join(folder, name), text);
+    for (let round = 0; round < 3; round++) {
+      sync();
+      for (const computer of [first, 1 - first]) expect(await on(computer, list)).toEqual(expected);
+    }
+    expect(await on(1, ({ notes }) => notes())).toHaveLength(expected.length);
+  },
+);
+
+test.each([0, 1])('what the agent forgets is forgotten on both computers; %i opens first', async (first) => {
+  const { on, sync } = await openComputers(false);
+  await on(0, async ({ folder, notes }) => {
+    for (const name of notes()) writeFileAtomicSync(join(folder, name), '');
+    await expect.poll(list).toEqual([]);
+  });
   for (let round = 0; round < 3; round++) {
     sync();
-    for (const computer of [first, 1 - first]) expect(await on(computer, list)).toEqual(expected);
+    for (const computer of [first, 1 - first]) expect(await on(computer, list)).toEqual([]);
   }
-  expect(await on(1, ({ notes }) => notes())).toHaveLength(expected.length);
+  expect(await on(1, ({ notes }) => notes())).toEqual([]);
 });
 
 test.each(['correction', 'switch'])(

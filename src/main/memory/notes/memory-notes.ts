@@ -10,6 +10,7 @@ import {
 import { DEFAULT_MEMORY_SYSTEM_CONFIG } from '../../../shared/default-settings';
 import type { MemoryEntry } from '../../../shared/types/memory';
 import { tryTo } from '../../../shared/values';
+import { backUpTextSync } from '../../vault/files/back-up';
 import { leaveOutOfGit } from '../../vault/files/git-files';
 import { makeFolder } from '../../vault/files/vault-folder';
 import { resolveVaultPath, safeJoinVault } from '../../vault/files/vault-path';
@@ -17,6 +18,7 @@ import { computeContentHash } from '../store/memory-entry-utils';
 import { isEmptied } from '../store/memory-item';
 import { isNoteNewer, isRewritten } from './compare-notes';
 import {
+  asInNote,
   buildIndexMd,
   buildMemoryMd,
   buildUserMd,
@@ -61,7 +63,7 @@ export function writeEntryFile(vaultPath: string, memoryDirName: string, entry: 
   const [first] = notesOf(entry.id);
   const known = first === undefined ? null : readEntryFile(first);
   const previous = known?.id === entry.id ? first : undefined;
-  // Without a text, another program may still be writing it.
+  // An "Undo" in an editor brings the text back to this place.
   if (previous && known && isEmptied(known) && isEmptied(entry)) return previous;
   const folder = getMemoryDir(vaultPath, memoryDirName);
   const path = findPlace(folder, entry);
@@ -136,7 +138,7 @@ function findPlace(folder: string, entry: MemoryEntry): string {
   const wanted = resolveVaultPath(folder, `./${entryToRelPath(entry)}`);
   for (let number = 1; ; number++) {
     const path = numberedPath(wanted, number);
-    if (!existsSync(path) || readEntryFile(path)?.id === entry.id) return path;
+    if (!existsSync(path) || readText(path) === '' || readEntryFile(path)?.id === entry.id) return path;
   }
 }
 
@@ -149,14 +151,29 @@ export function deleteEntryFile(vaultPath: string, memoryDirName: string, entry:
   };
   const areGone = tryTo(() => {
     for (const path of new Set([...notesOf(entry.id), ...(own ? [own] : [])])) {
-      if (!isOurs(path)) continue;
-      rmSync(path, { force: true });
-      rememberOwnChange(path);
+      if (isOurs(path)) deleteNote(path);
     }
     return true;
   });
   if (areGone) notePaths.delete(entry.id);
   return areGone ?? false;
+}
+
+/** Deletes a note for good. What it says is kept among the backups. */
+export function deleteNote(path: string): void {
+  const text = readText(path) ?? '';
+  if (context && !isEmptied(parseMemoryMarkdown(text))) backUpTextSync(path, text, context.vaultPath);
+  rmSync(path, { force: true });
+  rememberOwnChange(path);
+}
+
+/** Keeps the text of a memory among the backups before it goes for good: as the note has it, if it still does. */
+export function backUpMemory(entry: MemoryEntry): void {
+  if (!context || isEmptied(entry)) return;
+  const [own = entryToRelPath(entry)] = notesOf(entry.id);
+  const isInNote = readEntryFile(own)?.content === asInNote(entry.content);
+  const text = (isInNote ? readText(own) : undefined) ?? entryToMarkdown(entry);
+  backUpTextSync(own, text, context.vaultPath);
 }
 
 /**
@@ -172,6 +189,10 @@ export function readEntryFile(path: string): MemoryEntry | null {
   const entry = parsed.id ? parsed : { ...parsed, id: findOwner(path), updated_at: 0 };
   return isRewritten(entry) ? { ...entry, content_updated_at: timeOfEdit(path, entry) } : entry;
 }
+
+/** Whether somebody has replaced all of a memory's note. */
+export const isWithoutProperties = ({ content_hash, updated_at }: MemoryEntry): boolean =>
+  !content_hash && updated_at === 0;
 
 /** The memory whose own note has this path. When that was moved, another note has its id. */
 function findOwner(path: string): string {

@@ -1,12 +1,14 @@
-import { constants, existsSync } from 'node:fs';
+import { constants, existsSync, readdirSync } from 'node:fs';
 import { copyFile, cp, link, mkdir, open, rm, stat } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
+import { basename, dirname, extname, join } from 'node:path';
 
 import {
   createNumbered,
   flushFile,
   flushFolder,
   flushTree,
+  numberedPath,
+  readPlainFileSync,
   rememberOwnChange,
   writeFileAtomicSync,
 } from '../../../platform/files';
@@ -14,7 +16,7 @@ import { endOf } from '../../../shared/cut-text';
 import { FAILURES, errorOf } from '../../../shared/failures';
 import { fileTimeToSecond } from '../../../shared/file-time';
 import { createLimitedQueue } from '../../../shared/task-queue';
-import { messageOf } from '../../../shared/values';
+import { messageOf, tryTo } from '../../../shared/values';
 import { getVaultPath } from '../current-vault';
 import { makeFolder } from './vault-folder';
 
@@ -41,6 +43,22 @@ export async function backUp(path: string, vault = getVaultPath()): Promise<stri
   } catch (error) {
     throw errorOf(FAILURES.noBackup, { reason: messageOf(error) }, { cause: error });
   }
+}
+
+/**
+ * Backs up the text of a file that is about to go, for callers that cannot wait. Once is enough: git may bring the file back
+ * with each look at an older commit.
+ */
+export function backUpTextSync(path: string, text: string, vault: string): void {
+  const folder = makeBackupFolder(vault);
+  const wanted = getBackupPath(path, vault);
+  const timeLength = fileTimeToSecond().length;
+  const start = basename(wanted, extname(wanted)).slice(timeLength);
+  const earlier = readdirSync(folder).filter((name) => name.startsWith(start, timeLength));
+  if (earlier.some((name) => tryTo(() => readPlainFileSync(join(folder, name)).toString()) === text)) return;
+  let number = 1;
+  while (existsSync(numberedPath(wanted, number))) number++;
+  writeFileAtomicSync(numberedPath(wanted, number), text);
 }
 
 async function copyFolder(source: string, copy: string): Promise<void> {
