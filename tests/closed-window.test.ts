@@ -62,6 +62,9 @@ test.each([
 
   await chat.press('Enter');
   await chat.page.waitForSelector('[data-message-id]');
+  // The draft stays until the program has the message, a moment after it is shown.
+  const kept = () => chat.page.evaluate('window.internal.readDrafts().then(JSON.stringify)');
+  await expect.poll(kept).not.toContain('more');
   await reload();
   expect(await draft()).toBe('');
   expect(await attached()).toEqual([]);

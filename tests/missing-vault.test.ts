@@ -21,7 +21,7 @@ test('a missing vault folder is reported, never created again, and complete once
 
   renameSync(vault, elsewhere);
   await send('Still there?');
-  await sees(`The folder cannot be found: ${vault}`);
+  await sees(`${vault} cannot be found`);
 
   await app.restart();
   await sees('Your vault could not be opened');
@@ -62,7 +62,7 @@ test('an answer that ended while the vault was away is kept, though the program 
   const asked = talk.say('Tell me a story.');
   await expect.poll(async () => (await app.events('onAIStreamChunk')).length).toBe(1);
   renameSync(vault, `${vault}-away`);
-  expect(await asked).toMatchObject({ raw: `The folder cannot be found: ${vault}` });
+  expect(await asked).toMatchObject({ raw: `The vault folder cannot be found: ${vault}` });
   renameSync(`${vault}-away`, vault);
   await app.restart();
   expect(await talk.read()).toEqual(['user: Tell me a story.', 'assistant: Once upon a time.']);
