@@ -95,7 +95,7 @@ test.each([
       'Forgotten.',
     );
     await talk.say('Do so.');
-    await expect.poll(isTold).toBe(false);
+    expect(await isTold()).toBe(false);
     await app.kill();
     await app.restart();
     expect([await isTold(), await app.api('memoryList')]).toEqual([false, []]);

@@ -4,6 +4,7 @@ import { Type } from 'typebox';
 
 import { FAILURES, textOf } from '../../shared/failures';
 import { messageOf } from '../../shared/values';
+import { takeInWritten } from '../memory/memories';
 import { pathInVault } from '../vault/current-vault';
 import { backUp } from '../vault/files/back-up';
 import { changeText } from '../vault/files/change-text';
@@ -69,6 +70,7 @@ async function editFile(
     return changed;
   };
   await changeText(fullPath, change, signal);
+  await takeInWritten(fullPath);
   if (known !== undefined) await seen?.remember(fullPath, known);
   if (!('error' in answer)) allowPreview(fullPath);
   return answer;

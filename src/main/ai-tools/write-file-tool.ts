@@ -5,6 +5,7 @@ import { Type } from 'typebox';
 
 import { FileChangedError, fileState, writeFileAtomic } from '../../platform/files';
 import { FAILURES, textOf } from '../../shared/failures';
+import { takeInWritten } from '../memory/memories';
 import { getVaultPath, pathInVault } from '../vault/current-vault';
 import { backUp } from '../vault/files/back-up';
 import { changeFile } from '../vault/files/change-file';
@@ -62,7 +63,9 @@ export const writeFileTool = defineTool({
         warning: backup && (await warningAfterLoss(backup, bytesWritten)),
       };
     };
-    return changeFile(fullPath, write, signal);
+    const answer = await changeFile(fullPath, write, signal);
+    await takeInWritten(fullPath);
+    return answer;
   },
 });
 

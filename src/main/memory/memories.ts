@@ -53,6 +53,7 @@ import { indexEntry, updateIndex } from './search/memory-index';
 import {
   deleteMemoryEntryRow,
   findEntryByContentHash,
+  getMemoryDb,
   getMemoryEntriesByIds,
   getMemoryEntry,
   hasOtherEntries,
@@ -402,6 +403,15 @@ export async function takeInNotes(
   );
   logger.info(`took in ${changed.length} memory notes`);
   void updateIndex();
+}
+
+/** Reads in at once what the agent has written into the note of a memory: the program may end before the watcher reports it. */
+export async function takeInWritten(path: string): Promise<void> {
+  const db = getMemoryDb();
+  if (!db || !knownPaths().has(path)) return;
+  await takeInNotes(db, [path], { isLive: true }).catch((error) =>
+    logger.warn('A memory note could not be read in:', path, error),
+  );
 }
 
 /** After two computers have each written a note of the same memory. None that a person is editing is written again. */

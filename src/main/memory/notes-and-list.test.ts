@@ -26,7 +26,9 @@ import {
 } from '../../../tests/support/played-memory';
 import { writeFileAtomicSync } from '../../platform/files';
 import { IPC_CHANNELS as CHANNELS } from '../../shared/ipc-channels';
+import { editFileTool } from '../ai-tools/edit-file-tool';
 import { saveMemoryTool } from '../ai-tools/memory-tools';
+import { writeFileTool } from '../ai-tools/write-file-tool';
 import { memoryPinnedSection } from '../system-prompt/sections/memory-pinned';
 import { refreshNotes } from './memories';
 import { getMemoryDir } from './notes/memory-notes';
@@ -171,6 +173,19 @@ test.each<[state: string, what: string, (path: string) => void]>([
     expect(backups(memory)).toContain(before);
   },
 );
+
+test.each([
+  ['write_file', writeFileTool, { content: '' }],
+  ['edit_file', editFileTool, { old_string: 'Is pregnant', new_string: '' }],
+])('what the agent forgets with %s is forgotten at once, and for good', async (_, tool, args) => {
+  const memory = await openMemory();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Is pregnant'));
+  const path = `${MEMORY_FOLDER}/general/${nameOf('Is pregnant')}`;
+  await tool.execute('call', { path, ...args } as never);
+  expect(await list()).toEqual([]);
+  await memory.reopen();
+  expect([memory.entry('a'), memory.notes()]).toEqual([null, []]);
+});
 
 const backups = ({ vault }: { vault: string }) => {
   const folder = join(vault, '.marigrove/backups');
