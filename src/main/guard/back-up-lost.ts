@@ -42,6 +42,7 @@ export async function backUpLost(
   paths: readonly string[],
 ): Promise<{ backups: Backup[]; lost: string[] }> {
   const { vault, snapshot, files, current, changed } = place;
+  if (paths.length === 0) return { backups: [], lost: [] };
   const held = new Set([...current.values()].map(({ hash }) => hash));
   // A picture whose size is there still was only touched or copied.
   let found: Set<number | undefined> | undefined;
@@ -58,6 +59,7 @@ export async function backUpLost(
     if (content !== undefined) texts.push({ path, mode: known.mode, hash: known.hash, read });
     else if (isLarge(known.hash) || !sizes().has(known.times[2])) lost.push(path);
   }
+  if (texts.length === 0) return { backups: [], lost };
   // With earlier backups: who often looks at older notes with git needs no new ones each time.
   const others = [...current.keys()].filter((path) => changed.has(path) || kindOf(path) === 'backup');
   const needed = withoutCopied(

@@ -30,7 +30,8 @@ export interface Outcome {
 export function settle(taken: Taken, around: Circumstances): Outcome {
   const { path, fullPath, content, wasFound } = taken;
   const state = fileState(fullPath);
-  if (wasFound !== (state !== undefined)) return { fate: 'waits' }; // the program itself may tell it before the next look
+  // Perhaps by the program itself, which tells it before the next look.
+  if (wasFound !== (state !== undefined)) throw new Error(`Somebody is changing ${path}`);
   const former = typeof content === 'string' ? readFileSync(content) : content;
   const now = state === undefined ? undefined : readFileSync(fullPath);
   const isConversation = kindOf(path) === 'conversation';

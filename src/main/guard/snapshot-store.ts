@@ -27,11 +27,15 @@ export function openStore(folder: string, links: string) {
   const file = join(folder, 'notes.db');
   closeSync(openSync(file, 'a', 0o600)); // SQLite gives its journal the same permissions
   const db = new Database(file);
-  db.exec(`
-    CREATE TABLE IF NOT EXISTS texts (hash TEXT PRIMARY KEY, text BLOB NOT NULL);
-    CREATE TABLE IF NOT EXISTS notes (path TEXT PRIMARY KEY, hash TEXT NOT NULL, mode INTEGER NOT NULL) WITHOUT ROWID`);
+  // "base" is the hash of the text that comes before this one.
+  db.exec(`BEGIN;
+    CREATE TABLE IF NOT EXISTS texts (hash TEXT PRIMARY KEY, text BLOB NOT NULL, base TEXT);
+    CREATE TABLE IF NOT EXISTS notes (
+      path TEXT PRIMARY KEY, hash TEXT NOT NULL, mode INTEGER NOT NULL, time REAL NOT NULL DEFAULT 0
+    ) WITHOUT ROWID;
+    COMMIT`);
   addColumn(db, 'notes', 'time REAL NOT NULL DEFAULT 0');
-  addColumn(db, 'texts', 'base TEXT'); // the hash of the text that comes before this one
+  addColumn(db, 'texts', 'base TEXT');
   db.exec('CREATE INDEX IF NOT EXISTS bases ON texts (base) WHERE base IS NOT NULL');
   for (const parent of [folder, dirname(folder), dirname(dirname(folder))]) flushFolderSync(parent);
 

@@ -109,12 +109,12 @@ const tasks = {
     enqueue(async (): Promise<Losses & { isDone: boolean }> => {
       const found = findings ?? { changed: new Map(), gone: [] };
       findings = undefined;
-      const taken = () => fullPaths([...found.changed.keys()]);
-      const result = await withRoom(
-        () => takeIn(requireStore(), found, named, nextRunning !== 'nothing'),
-        taken,
-        folder,
-      );
+      const taking = () => takeIn(requireStore(), found, named, nextRunning !== 'nothing');
+      const hasChanges = found.changed.size + found.gone.length > 0;
+      const result = hasChanges
+        ? await withRoom(taking, () => fullPaths([...found.changed.keys()]), folder)
+        : { backups: [], putBack: [], lost: [], isDone: true };
+      waiting = new Set([...waiting].filter((path) => files.has(path)));
       const isMarked = nextRunning !== 'nothing' || waiting.size > 0;
       if (isMarked !== existsSync(mark)) markRunning(isMarked);
       running = nextRunning;
@@ -234,10 +234,7 @@ async function takeIn(
     }
   });
   files = current;
-  waiting = new Set([
-    ...[...waiting].filter((path) => files.has(path) && !outcomes.has(path)),
-    ...nextWaiting,
-  ]);
+  waiting = new Set([...[...waiting].filter((path) => !outcomes.has(path)), ...nextWaiting]);
   const putBack = all.filter((path) => outcomeOf(path).written !== undefined && !aside.has(path));
   return { backups, lost, putBack, isDone: [...outcomes.values()].every(Boolean) };
 }
