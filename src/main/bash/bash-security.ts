@@ -8,6 +8,7 @@ import { appFolders } from '../app-folders';
 import { type PendingAnswers, waitForAnswer } from '../ipc/wait-for-answer';
 import { getBashYoloMode } from '../settings/config-store';
 import { mayReachKeys } from './key-access';
+import { onlyReads } from './only-reads';
 import {
   hasOutsideQuotes,
   scanQuoteStates,
@@ -147,20 +148,32 @@ function touchesKeys(command: string): CommandSafetyResult {
   });
 }
 
-/** Lets a risky command run only after the person has approved it in the window. */
+const DOUBTFUL = unsafe({
+  en: 'The model wrote this call as text, and may have taken it from something that it has read. Allow it only if it is what you want.',
+  zh: '模型以文本形式写出了此调用，内容可能来自它读过的文字。只有在这符合你的意愿时才允许。',
+});
+/** They ask the person themselves, or only show something. */
+const HARMLESS = new Set(['ask_user', 'set_project', 'set_session_title', 'render_chart']);
+
+function checkBash(command: string, folder: string | undefined): CommandSafetyResult {
+  if (mayReachKeys(command, folder)) return touchesKeys(command);
+  return getBashYoloMode() ? { safe: true } : checkCommandSafety(command);
+}
+
+/** Lets a risky command, and a doubtful call of any tool, run only after the person has approved it in the window. */
 export function createBashSecurityHook(
   window: EventSink,
   pendingBashConfirms: PendingAnswers<boolean>,
   signal?: AbortSignal,
   conversationId?: string,
 ): BeforeToolCall {
-  return async ({ id: callId, name, args, tool }) => {
-    if (name !== 'bash') return undefined;
-    const command = textOr(args.command, '');
+  return async ({ id: callId, name, args, tool, isDoubtful }) => {
+    const isBash = name === 'bash';
+    const command = isBash ? textOr(args.command, '') : describe(name, args);
     const folder = tool.folderOf?.(args);
-    const reachesKeys = mayReachKeys(command, folder);
-    if (getBashYoloMode() && !reachesKeys) return undefined;
-    const safety = reachesKeys ? touchesKeys(command) : checkCommandSafety(command);
+    let safety: CommandSafetyResult = isBash ? checkBash(command, folder) : { safe: true };
+    const mayAct = isBash ? !onlyReads(command) : !HARMLESS.has(name);
+    if (safety.safe && isDoubtful && mayAct) safety = DOUBTFUL;
     if (safety.safe) return undefined;
     const ask = (askedAt?: number) => {
       if (window.isDestroyed()) return;
@@ -181,3 +194,9 @@ export function createBashSecurityHook(
     return { block: true, reason: textOf(FAILURES.commandRefused, { command, reason }) };
   };
 }
+
+const describe = (name: string, args: Record<string, unknown>): string =>
+  [
+    name,
+    ...Object.entries(args).map(([key, value]) => `${key}: ${textOr(value, JSON.stringify(value))}`),
+  ].join('\n');

@@ -57,6 +57,8 @@ export type BeforeToolCall = (call: {
   name: string;
   args: Record<string, unknown>;
   tool: AgentTool;
+  /** See `ToolCallBlock`. */
+  isDoubtful?: boolean;
 }) => Promise<{ block: true; reason: string } | undefined>;
 
 /** `callCount` is the number of tool calls in the same answer of the model. */
@@ -249,7 +251,8 @@ export class Agent {
       throw errorOf(FAILURES.brokenArguments, { reason: jsonProblem(call.partialArgs) });
     }
     const args = fitArguments(tool, call.arguments);
-    const verdict = await this.#options.beforeToolCall?.({ id: call.id, name: call.name, args, tool });
+    const { id, name, isDoubtful } = call;
+    const verdict = await this.#options.beforeToolCall?.({ id, name, args, tool, isDoubtful });
     if (verdict?.block) throw new Error(verdict.reason);
     if (stopped.aborted) throw errorOf(FAILURES.notRun); // permission was granted only after the abort
 

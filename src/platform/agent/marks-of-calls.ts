@@ -4,9 +4,9 @@ const MARK =
 
 const QUOTE = String.raw`["'<>\x60]{1,3}`;
 const TEXT = String.raw`${QUOTE}[^"'<>{}:=,;/]{1,60}${QUOTE}`;
-/** `{"name": "…", "arguments": {` with any words, also when a sign is missing. */
-const CALL = String.raw`\{?${TEXT}[:=]?${TEXT},?${TEXT}[:=]?["']?\{`;
-const TAG = String.raw`<[^<>{}()"!=\s\d][^<>{}();]{0,60}`;
+/** `{"name": "…", "arguments": {` with any words. */
+const CALL = String.raw`\{${TEXT}[:=]${TEXT},${TEXT}[:=]["']?\{`;
+const TAG = String.raw`<[^<>{}()"!=\s\d][^<>{}();]{0,60}>`;
 /** What may stand between a tag and the arguments: a name, and the beginning of a block. */
 const NAME = String.raw`[^{}()<>[\]"\x60~:;,=#.。]{0,40}(?:(?:\x60{3}|~~~)[ \w]{0,20})?`;
 const ATTRIBUTE = String.raw`<(?!\w+:\/\/)[^<>/!?=\d][^<>=]{0,60}=(?!\{)`;
@@ -17,11 +17,10 @@ const ATTRIBUTE = String.raw`<(?!\w+:\/\/)[^<>/!?=\d][^<>=]{0,60}=(?!\{)`;
  */
 const SHAPES = [
   MARK,
-  // <tool_call>NAME {"path": …, also where one of these signs is missing
-  new RegExp(String.raw`(?:${TAG}>?|\w>)${NAME}\[?\{(?:${TEXT}|[^{}()=;]{1,100}:\{)`),
-  new RegExp(String.raw`${TAG}>${NAME}["'][^"'<>{}:=,;]{1,60}["']:`),
+  // <tool_call>NAME {"path": …
+  new RegExp(String.raw`${TAG}${NAME}\[?\{${TEXT}`),
   // <tool_call>{"name": …, "arguments": {…, also with words in between, which a shorter text may leave out
-  new RegExp(String.raw`(?:${TAG}(?:>[^{}"\x60]{0,300})?|\w>)${CALL}`),
+  new RegExp(String.raw`${TAG}[^{}"\x60]{0,300}${CALL}`),
   // [TOOL_CALLS] [{"name": …, "arguments": {…, [TOOL_CALLS]NAME{"path": … and [TOOL_CALLS]NAME[ARGS]{"path": …
   new RegExp(
     String.raw`\[[^[\]\d][^[\]]{1,40}\](?: ?\[?${CALL}|[^ [\](){}"\x60:;,=#.]{1,40}(?:\[[^[\]]{1,40}\] ?)?\{${TEXT}[:=])`,
@@ -38,12 +37,29 @@ export function holdsCall(text: string): boolean {
   return SHAPES.some((shape) => shape.test(simple));
 }
 
-/** The tags of web pages and their pictures. No honest answer makes others of them. */
+/**
+ * What any mark of calls needs, whatever stands around it: a sign beside a word, as in "<tag" and "tag>", or "[words]" that
+ * are no link and no list, before anything with a value.
+ */
+const ANY_TAG =
+  /[<‹〈⟨≪](?:[\p{L}_|/\\]|\s+[\p{L}_|][^<>]{0,60}\s>)|[\p{L}_|][>›〉⟩≫]|(?<!\[|\w: ?)\[\p{L}[^\][()"',:]{2,40}\](?![(\]:])[^\][()"]{0,60}[:={]/u;
+const ADDRESS = /<(?:\w+:\/\/|mailto:|[^<>\s]+@)[^<>\s]*>/g;
+
+/** Whether an answer may make a written call of something in a text by correcting, joining or completing it. */
+export const holdsTag = (text: string): boolean =>
+  ANY_TAG.test(
+    withoutEscapes(text)
+      .replace(/\\+[nrt]/g, ' ')
+      .replace(ADDRESS, ''),
+  );
+
+/** The tags of web pages and their pictures, and of the program's own prompts. No honest answer makes others of them. */
 const HTML_NAMES =
+  'id skill system-reminder think ' +
   'a abbr address area article aside audio b base blockquote body br button canvas caption circle cite ' +
   'clippath code col colgroup dd defs del details dfn dialog div dl dt ellipse em embed fieldset ' +
   'figcaption figure font footer form g h[1-6r] head header html i iframe img input ins kbd label ' +
-  'legend li line lineargradient main map mark mask meta nav noscript object ol optgroup option p path ' +
+  'legend li line lineargradient main map mark marker mask meta nav noscript object ol optgroup option p path ' +
   'picture polygon polyline pre progress q rect s samp script section select small source span stop ' +
   'strong style sub summary sup svg table tbody td template text textarea tfoot th thead time tr track ' +
   'tspan u ul use var video wbr';
@@ -52,14 +68,16 @@ const HTML = new RegExp(
   'gi',
 );
 
-/**
- * Leaves one kind of quotes and blanks, and of brackets those of JSON and lists and one other; no tags of HTML, and no blanks
- * and line numbers beside signs.
- */
-const simplify = (text: string): string =>
+/** Leaves every letter and sign in one spelling only, and no tags of HTML. */
+const withoutEscapes = (text: string): string =>
   decode(text.replace(HTML, ''))
     .normalize('NFKD')
     .replace(/\p{Cf}/gu, '')
+    .replace(HTML, '');
+
+/** Leaves one kind of quotes and blanks, and of brackets those of JSON and lists and one other; no blanks and line numbers beside signs. */
+const simplify = (text: string): string =>
+  withoutEscapes(text)
     .replace(/(?:\\+[nrt]?|\s)+/g, ' ')
     .replace(/[“”„‟‘’‚‛]/g, '"')
     .replace(/[≪⋘˂ᐸ]|(?![({[])[\p{Ps}\p{Pi}]/gu, '<')
@@ -68,7 +86,7 @@ const simplify = (text: string): string =>
     .replace(HTML, '');
 
 const ESCAPE =
-  /&#x([\da-f]{1,6});?|\\u\{?([\da-f]{4,6})\}?|(?:%|\\x)([\da-f]{2})|&#(\d{1,7});?|&([a-z]{2,30});/gi;
+  /&#x([\da-f]{1,6});?|\\u\{?([\da-f]{4,6})\}?|(?:%|\\x)([\da-f]{2})|&#(\d{1,7});?|&([lg]t|[a-z]{2,30}(?=;));?/gi;
 
 const NAMED: Partial<Record<string, string>> = {
   lt: '<',

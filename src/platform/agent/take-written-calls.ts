@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 
 import type { AssistantMessage, Message, ToolCallBlock } from '../llm';
 import { correctNames, findTool } from './known-names';
-import { holdsCall } from './marks-of-calls';
+import { holdsCall, holdsTag } from './marks-of-calls';
 import type { AgentTool } from './tool';
 import { beginsMarkedCall, findWrittenCalls, type WrittenCall, type WrittenCalls } from './written-calls';
 
@@ -23,6 +23,9 @@ interface Known {
  * may show one. Without a mark, a call may never do more than read.
  *
  * An answer that is nothing but a call, which must not be made, becomes one that fails: the model reads why, and can say it.
+ *
+ * A call may also be made of something that looks like none: the model corrects it, or joins two halves. So where the request
+ * holds any tag at all, the calls are doubtful, and a person has to approve what does more than read.
  */
 export function takeWrittenCalls(
   message: AssistantMessage,
@@ -34,7 +37,7 @@ export function takeWrittenCalls(
   const written = findWrittenCalls(last.text, (name) => findTool(name, known.tools) !== undefined);
   if (!written && !holdsCall(last.text)) return false;
   const messages = [...(getForgotten?.() ?? []), ...known.messages];
-  const mayBeQuoted = mayHoldCall(messages) || instructionsOf(known).some(holdsCall);
+  const mayBeQuoted = mayHold(holdsCall, messages) || instructionsOf(known).some(holdsCall);
   const calls = written?.calls.map((call) => asBlock(call, known.tools)) ?? [];
   if (!written || sendsCalls(message, messages) || !isMeant(written, calls, known, mayBeQuoted)) {
     const isAlone = written?.isMarked && !written.text && !written.hasMore;
@@ -43,6 +46,8 @@ export function takeWrittenCalls(
       return false;
     }
     for (const call of calls) call.isRefused = true;
+  } else if (mayHold(holdsTag, messages) || holdsTag(known.systemPrompt)) {
+    for (const call of calls) if (!findTool(call.name, known.tools)?.onlyReads) call.isDoubtful = true;
   }
   content.splice(-1, 1, ...(written.text ? [{ type: 'text' as const, text: written.text }] : []), ...calls);
   message.stopReason = 'toolUse';
@@ -119,14 +124,17 @@ const callsIn = (messages: readonly Message[]): ToolCallBlock[] =>
   );
 
 /**
- * Whether a model that has read these messages may quote a written call that is not its own. What it has put into calls that it
- * wrote itself is its own.
+ * Whether a model that has read these messages may quote what is not its own. What it has put into calls that it wrote itself is
+ * its own.
  */
-const mayHoldCall = (messages: readonly Message[]): boolean =>
+const mayHold = (isIn: (text: string) => boolean, messages: readonly Message[]): boolean =>
   messages.some(hasPicture) ||
-  messages.some((message) => holdsCall(textOf(message))) ||
+  messages.some((message) => isIn(textOf(message))) ||
   callsIn(messages).some(
-    (call) => call.isRefused || (!isWritten(call) && holdsCall(JSON.stringify(call.arguments))),
+    (call) =>
+      call.isRefused ||
+      (call.isDoubtful && isIn === holdsTag) ||
+      (!isWritten(call) && isIn(JSON.stringify(call.arguments))),
   );
 
 const textOf = ({ content }: Message): string =>
