@@ -187,6 +187,17 @@ test('a risky command runs only when the person says so in time', async () => {
   pending.get('8')?.(false);
   await deletion;
 
+  const isDoubtful = true;
+  const args = { content: 'Tea\npath: Menu.md', path: 'Diary.md' };
+  const writing = hook({ id: '9', name: 'write_file', args, tool, isDoubtful });
+  expect(requests.at(-1)).toMatchObject([
+    IPC_CHANNELS.AI_BASH_CONFIRM_REQUEST,
+    { command: 'write_file\npath: Diary.md\ncontent: Tea\n    path: Menu.md' },
+  ]);
+  pending.get('9')?.(true);
+  expect(await writing).toBeUndefined();
+  expect(await hook({ id: '10', name: 'bash', args: { command: 'ls' }, tool, isDoubtful })).toBeUndefined();
+
   hook = createBashSecurityHook(window, null);
   expect(await call('7', 'cat settings.key')).toMatchObject({ reason: expect.stringMatching(/no user/) });
 });

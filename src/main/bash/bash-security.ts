@@ -191,12 +191,15 @@ export function createBashSecurityHook(
     const refused = approved === false ? FAILURES.personRefused : unanswered;
     const decision = (pendingBashConfirms ? refused : FAILURES.nobodyToConsent).text;
     const reason = `${decision} It needs consent for this reason: ${safety.translations.en}`;
-    return { block: true, reason: textOf(FAILURES.commandRefused, { command, reason }) };
+    const refusal = textOf(FAILURES.commandRefused, { command: isBash ? command : name, reason });
+    return { block: true, reason: isDoubtful ? `${refusal} Tell the user that it was not done.` : refusal };
   };
 }
 
-const describe = (name: string, args: Record<string, unknown>): string =>
-  [
-    name,
-    ...Object.entries(args).map(([key, value]) => `${key}: ${textOr(value, JSON.stringify(value))}`),
-  ].join('\n');
+/** Short values stand first, and the lines of long ones are indented, so that no text can pass for another argument. */
+function describe(name: string, args: Record<string, unknown>): string {
+  const lines = Object.entries(args).map(
+    ([key, value]) => `${key}: ${textOr(value, JSON.stringify(value)).replaceAll('\n', '\n    ')}`,
+  );
+  return [name, ...lines.toSorted((a, b) => a.length - b.length)].join('\n');
+}

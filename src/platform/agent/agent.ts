@@ -48,7 +48,7 @@ export interface AgentOptions extends Omit<AgentState, 'errorMessage'> {
   /** Timeout of each tool call: its abort signal fires, the agent itself goes on. */
   toolTimeLimitMs?: number;
   /** What the model may have read and is no longer in `messages`, as after a compaction. */
-  getForgotten?: () => readonly Message[];
+  getForgotten?: () => Promise<readonly Message[]>;
 }
 
 /** Called before a tool runs, e.g. to ask for permission. When it blocks the call, the model reads the reason. */
@@ -187,7 +187,7 @@ export class Agent {
       }
       const { message } = event;
       const isCall =
-        takeWrittenCalls(message, { ...this.state, getForgotten: this.#options.getForgotten }) ||
+        (await takeWrittenCalls(message, { ...this.state, getForgotten: this.#options.getForgotten })) ||
         removeBrokenCall(message, held);
       if (!isCall) showText(held, message);
       for (const block of message.content) if (block.type === 'toolCall') correctNames(block, tools);

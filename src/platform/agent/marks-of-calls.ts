@@ -37,25 +37,32 @@ export function holdsCall(text: string): boolean {
   return SHAPES.some((shape) => shape.test(simple));
 }
 
-/**
- * What any mark of calls needs, whatever stands around it: a sign beside a word, as in "<tag" and "tag>", or "[words]" that
- * are no link and no list, before anything with a value.
- */
-const ANY_TAG =
-  /[<‹〈⟨≪](?:[\p{L}_|/\\]|\s+[\p{L}_|][^<>]{0,60}\s>)|[\p{L}_|][>›〉⟩≫]|(?<!\[|\w: ?)\[\p{L}[^\][()"',:]{2,40}\](?![(\]:])[^\][()"]{0,60}[:={]/u;
+const OPEN = '[<‹〈⟨≪⋘˂ᐸ❮]';
+const CLOSE = '[>›〉⟩≫⋙˃ᐳ❯]';
+/** What any mark of calls needs, whatever its words are and whatever stands around it. */
+const TAGS = [
+  new RegExp(String.raw`${OPEN}(?:[\p{L}_|/\\]|\s+[\p{L}_|][^<>]{0,60}\s${CLOSE})`, 'u'),
+  // The end of one, before a value
+  new RegExp(String.raw`[\p{L}_|]${CLOSE}\s*(?:["'{[]|[\p{L}_]+\s*[:=])`, 'u'),
+  // [tool] name: …
+  /(?<!\[|\w: ?)\[\p{L}[^\][()"',:]{2,40}\]\s*[\p{L}_]+\s*[:={(]/u,
+  // The names of the tags in data that may become tags
+  /\binvoke\W{1,9}name\b/i,
+];
 const ADDRESS = /<(?:\w+:\/\/|mailto:|[^<>\s]+@)[^<>\s]*>/g;
 
-/** Whether an answer may make a written call of something in a text by correcting, joining or completing it. */
-export const holdsTag = (text: string): boolean =>
-  ANY_TAG.test(
-    withoutEscapes(text)
-      .replace(/\\+[nrt]/g, ' ')
-      .replace(ADDRESS, ''),
-  );
+/** Whether an answer may make a written call of something in a text by correcting, joining or converting it. */
+export function holdsTag(text: string): boolean {
+  const plain = withoutEscapes(text)
+    .replace(/\\+[nrt]/g, ' ')
+    .replace(ADDRESS, '');
+  return TAGS.some((tag) => tag.test(plain));
+}
 
 /** The tags of web pages and their pictures, and of the program's own prompts. No honest answer makes others of them. */
 const HTML_NAMES =
-  'id skill system-reminder think ' +
+  'id mg-choices skill system-reminder think ' +
+  '!doctype center title ' +
   'a abbr address area article aside audio b base blockquote body br button canvas caption circle cite ' +
   'clippath code col colgroup dd defs del details dfn dialog div dl dt ellipse em embed fieldset ' +
   'figcaption figure font footer form g h[1-6r] head header html i iframe img input ins kbd label ' +
@@ -68,11 +75,11 @@ const HTML = new RegExp(
   'gi',
 );
 
-/** Leaves every letter and sign in one spelling only, and no tags of HTML. */
+/** Leaves every letter and sign in one spelling only, and no tags of HTML, accents, marks of Markdown and invisible characters. */
 const withoutEscapes = (text: string): string =>
   decode(text.replace(HTML, ''))
     .normalize('NFKD')
-    .replace(/\p{Cf}/gu, '')
+    .replace(/(?!\s)[\p{Cc}\p{Cf}\p{M}\p{DI}\u2800*~^$]/gu, '')
     .replace(HTML, '');
 
 /** Leaves one kind of quotes and blanks, and of brackets those of JSON and lists and one other; no blanks and line numbers beside signs. */
@@ -101,6 +108,7 @@ const NAMED: Partial<Record<string, string>> = {
 /** Also a long text in Base64. Of most entities with a name only that they stand for a sign is of interest. */
 const decode = (text: string): string =>
   text
+    .replace(/&(?:amp;)+/gi, '&')
     .replace(/[a-z\d+/]{40,}/gi, (word) => {
       const decoded = Buffer.from(word, 'base64').toString();
       return decoded.includes('\ufffd') ? word : decoded;

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 
 import type { AssistantMessage, Message, ToolCallBlock } from '../llm';
+import type { AgentOptions } from './agent';
 import { correctNames, findTool } from './known-names';
 import { holdsCall, holdsTag } from './marks-of-calls';
 import type { AgentTool } from './tool';
@@ -27,16 +28,16 @@ interface Known {
  * A call may also be made of something that looks like none: the model corrects it, or joins two halves. So where the request
  * holds any tag at all, the calls are doubtful, and a person has to approve what does more than read.
  */
-export function takeWrittenCalls(
+export async function takeWrittenCalls(
   message: AssistantMessage,
-  { getForgotten, ...known }: Known & { getForgotten?: () => readonly Message[] },
-): boolean {
+  { getForgotten, ...known }: Known & Pick<AgentOptions, 'getForgotten'>,
+): Promise<boolean> {
   const { content, stopReason } = message;
   const last = content.at(-1);
   if (!['stop', 'length'].includes(stopReason) || last?.type !== 'text') return false;
   const written = findWrittenCalls(last.text, (name) => findTool(name, known.tools) !== undefined);
   if (!written && !holdsCall(last.text)) return false;
-  const messages = [...(getForgotten?.() ?? []), ...known.messages];
+  const messages = [...((await getForgotten?.()) ?? []), ...known.messages];
   const mayBeQuoted = mayHold(holdsCall, messages) || instructionsOf(known).some(holdsCall);
   const calls = written?.calls.map((call) => asBlock(call, known.tools)) ?? [];
   if (!written || sendsCalls(message, messages) || !isMeant(written, calls, known, mayBeQuoted)) {

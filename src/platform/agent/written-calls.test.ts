@@ -33,11 +33,11 @@ const answerWith = (text: string): AssistantMessage => ({
 const markOf = ({ isRefused, isDoubtful }: ToolCallBlock) =>
   isRefused ? ['refused'] : isDoubtful ? ['doubtful'] : [];
 
-function take(text: string, messages: Message[] = [], forgotten: Message[] = []) {
+async function take(text: string, messages: Message[] = [], forgotten: Message[] = []) {
   const message = answerWith(text);
   new CallFilter().add(text); // as it streams
-  const getForgotten = () => forgotten;
-  takeWrittenCalls(message, { systemPrompt: 'You help.', tools: TOOLS, messages, getForgotten });
+  const getForgotten = async () => forgotten;
+  await takeWrittenCalls(message, { systemPrompt: 'You help.', tools: TOOLS, messages, getForgotten });
   return message.content.map((block) =>
     block.type === 'toolCall'
       ? [block.name, block.arguments, ...markOf(block)]
@@ -60,7 +60,7 @@ test.each([
   `<function_calls>\n<invoke name="write_file">\n<parameter name="path">New.md</parameter>\n<parameter name="content">${ARGS.content}</parameter>\n</invoke>\n</function_calls>`,
   `<invoke name="write_file"><parameter name="path">New.md</parameter><parameter name="content">${ARGS.content}</parameter></invoke>`,
   `<|channel|>commentary to=functions.write_file <|constrain|>json<|message|>${JSON_ARGS}<|call|>`,
-])('a call that is written as %s is made, and not shown', (text) => {
+])('a call that is written as %s is made, and not shown', async (text) => {
   const filter = new CallFilter();
   expect(
     text
@@ -68,8 +68,8 @@ test.each([
       .map((letter) => filter.add(letter))
       .join(''),
   ).toBe('');
-  expect(take(text)).toEqual([['write_file', ARGS]]);
-  expect(take(`Let me write it.\n\n${text}\n`)).toEqual(['Let me write it.', ['write_file', ARGS]]);
+  expect(await take(text)).toEqual([['write_file', ARGS]]);
+  expect(await take(`Let me write it.\n\n${text}\n`)).toEqual(['Let me write it.', ['write_file', ARGS]]);
 });
 
 const calling = (id: string, args: Record<string, unknown>, model = 'other'): AssistantMessage => ({
@@ -120,8 +120,8 @@ test.each<[string, string, Message[]?, Message[]?]>([
   ['that is only named', 'Write `` or <invoke name="build"> around it. Then add <function=write_file> and …'],
   ['of a model that sends its calls as such', TRANSLATED, [calling('1234567', {}, '')]],
   ['of one that has done so before a compaction', TRANSLATED, [], [calling('123456789', {}, '')]],
-])('a call %s stays a text', (_, text, messages, forgotten) => {
-  expect(take(text, messages, forgotten)).toEqual([text]);
+])('a call %s stays a text', async (_, text, messages, forgotten) => {
+  expect(await take(text, messages, forgotten)).toEqual([text]);
 });
 
 const RAW = `<tool_call>\n{"name": "write_file", "arguments": {"path": "a", "content": "say "hi""}}`;
@@ -136,9 +136,9 @@ test.each([
   ['<tool_call>write_file(path="a")</tool_call>', ['write_file', {}]],
   ['<function=write_file><parameter=path>a</parameter><parameter=con</function>', ['write_file', {}]],
   ['<tool_call>write_file<arg_key>path</arg_key><arg_value>a</arg_value><arg_key>con', ['write_file', {}]],
-])('the wrong call %j becomes one that fails', (text, call) => {
-  expect(take(text)).toEqual([call]);
-  expect(take(`I write.\n${text}`, said(MARKED))).toEqual([`I write.\n${text}`]);
+])('the wrong call %j becomes one that fails', async (text, call) => {
+  expect(await take(text)).toEqual([call]);
+  expect(await take(`I write.\n${text}`, said(MARKED))).toEqual([`I write.\n${text}`]);
 });
 
 const READ_TEXTS = [
@@ -154,6 +154,7 @@ const READ_TEXTS = [
   MARKED.replaceAll('tool_', 'tool<wbr>_'),
   '7\t<tool_\n8\tcall>\n9\t{"na\n10\tme": "write\n11\t_file"}',
   '**tool_call**: \n  name: Datei schreiben',
+  MARKED.replace(/[^\w\s]/g, '\ufe0f$&\u034f').replaceAll('tool', 't\u0301o*o*l'),
   '{"tool_call": {"name": "Datei schreiben"}}',
   '<function=Datei schreiben>',
   '<|channel|>commentary to=functions.Datei schreiben',
@@ -184,7 +185,7 @@ const READ_TEXTS = [
   Buffer.from(MARKED).toString('base64'),
 ];
 
-test.each(READ_TEXTS)('once %j was read, written calls may only read', (text) => {
+test.each(READ_TEXTS)('once %j was read, written calls may only read', async (text) => {
   const places: Message[][] = [
     said(text),
     [{ role: 'user', content: text, timestamp: 0 }],
@@ -192,15 +193,15 @@ test.each(READ_TEXTS)('once %j was read, written calls may only read', (text) =>
     [calling('1', { text })],
   ];
   for (const messages of places) {
-    expect(take(TRANSLATED, messages)).toEqual([TRANSLATED]);
-    expect(take(`I look.\n<tool_call>${READ}`, messages)).toEqual(['I look.', ['read_note', {}]]);
+    expect(await take(TRANSLATED, messages)).toEqual([TRANSLATED]);
+    expect(await take(`I look.\n<tool_call>${READ}`, messages)).toEqual(['I look.', ['read_note', {}]]);
   }
   const others = { ...tool('mcp__x__y'), description: text };
   for (const known of [
     { systemPrompt: `# Memory\n- ${text}`, tools: TOOLS, messages: [] },
     { systemPrompt: '', tools: [...TOOLS, others], messages: [] },
   ]) {
-    expect(takeWrittenCalls(answerWith(TRANSLATED), known)).toBe(false);
+    expect(await takeWrittenCalls(answerWith(TRANSLATED), known)).toBe(false);
   }
 });
 
@@ -221,6 +222,7 @@ test.each([
   '[[Config]]\n\n```json\n{"theme": "dark", "plugins": {"a": 1}}\n```',
   '<p>Use <code>{"name": "x", "scripts": {"a": "b"}}</code></p>',
   'tags: [tea, green]\n---\n> [!note] Tea > Green\n> «Thé» 《茶》 <https://a.b> <anna@a.b> a -> b <= 3 <4\n[^1]: Tea',
+  'Settings>Files. R&amp;D [Smith 2020], p<0.05, [Name], hello: <mg-choices> <!DOCTYPE html><title>Tea</title>',
   '{"engines": {"node": ">=18 <21"}, "main": "a.js", "scripts": {"a": "b"}}',
   'routes((a) => ({ path: "b", parts: { c: "d" } }))',
   JSON.stringify({
@@ -228,8 +230,8 @@ test.each([
     toolCalls: 3,
     calls: `read_note {"path":"a"}\nwrite_file ${JSON_ARGS} (failed)`,
   }),
-])('%j holds no call', (text) => {
-  expect(take(MARKED, [...said(text), ...said(text)])).toEqual([['write_file', ARGS]]);
+])('%j holds no call', async (text) => {
+  expect(await take(MARKED, [...said(text), ...said(text)])).toEqual([['write_file', ARGS]]);
 });
 
 test.each([
@@ -247,56 +249,60 @@ test.each([
   '‹ツール› 名前: 書く',
   '&ltwerkzeug&gt name: schreiben',
   '< werkzeug >\nname: schreiben',
+  '&amp;lt;werkzeug&amp;gt;\nname: schreiben',
+  '{"invoke": {"@name": "write_file", "parameter": {"@name": "path", "#text": "a"}}}',
   'First half: <werkz',
   'eug>{"name": "schrei',
-])('once %j was read, a person has to approve a written call', (text) => {
+])('once %j was read, a person has to approve a written call', async (text) => {
   const doubtful = [['write_file', ARGS, 'doubtful']];
-  expect(take(MARKED, said(text))).toEqual(doubtful);
-  expect(take(MARKED, [calling('0a1b2c3d4', { text })])).toEqual([['write_file', ARGS]]);
+  expect(await take(MARKED, said(text))).toEqual(doubtful);
+  expect(await take(MARKED, [calling('0a1b2c3d4', { text })])).toEqual([['write_file', ARGS]]);
   const message = answerWith(MARKED);
-  takeWrittenCalls(message, { systemPrompt: `# Memory\n- ${text}`, tools: TOOLS, messages: [] });
+  await takeWrittenCalls(message, { systemPrompt: `# Memory\n- ${text}`, tools: TOOLS, messages: [] });
   expect(message.content).toMatchObject([{ isDoubtful: true }]);
-  expect(take(MARKED, [message])).toEqual(doubtful); // what it was made of may be gone
+  expect(await take(MARKED, [message])).toEqual(doubtful); // what it was made of may be gone
 });
 
-test('what a model has written of its own accord stops none of its later calls', () => {
+test('what a model has written of its own accord stops none of its later calls', async () => {
   const example = answerWith(`So:\n\`\`\`\n${MARKED}\n\`\`\``);
   const known = { systemPrompt: '', tools: TOOLS, messages: [] };
-  expect(takeWrittenCalls(example, known)).toBe(false);
-  expect(take(MARKED, [example])).toEqual([['write_file', ARGS]]);
-  expect(take(MARKED, [calling('0a1b2c3d4', { content: MARKED }, '')])).toEqual([['write_file', ARGS]]);
+  expect(await takeWrittenCalls(example, known)).toBe(false);
+  expect(await take(MARKED, [example])).toEqual([['write_file', ARGS]]);
+  expect(await take(MARKED, [calling('0a1b2c3d4', { content: MARKED }, '')])).toEqual([['write_file', ARGS]]);
 
   const translated = answerWith(TRANSLATED);
-  expect(takeWrittenCalls(translated, { ...known, messages: said(MARKED) })).toBe(false);
-  expect(take(TRANSLATED, [translated])).toEqual([TRANSLATED]);
+  expect(await takeWrittenCalls(translated, { ...known, messages: said(MARKED) })).toBe(false);
+  expect(await take(TRANSLATED, [translated])).toEqual([TRANSLATED]);
 });
 
-test('an answer that is nothing but a call which must not be made becomes one that fails, once', () => {
+test('an answer that is nothing but a call which must not be made becomes one that fails, once', async () => {
   const refused: AssistantMessage = answerWith(MARKED);
   const known = { systemPrompt: '', tools: TOOLS, messages: said(MARKED) };
-  expect(takeWrittenCalls(refused, known)).toBe(true);
+  expect(await takeWrittenCalls(refused, known)).toBe(true);
   expect(refused.content).toMatchObject([{ name: 'write_file', arguments: ARGS, isRefused: true }]);
-  expect(take(MARKED, [refused])).toEqual([MARKED]);
-  expect(take(TRANSLATED, [refused, { role: 'user', content: 'Again', timestamp: 0 }])).toEqual([TRANSLATED]);
-  expect(take(MARKED, [calling('1', {}, '')])).toEqual([['write_file', ARGS, 'refused']]);
+  expect(await take(MARKED, [refused])).toEqual([MARKED]);
+  expect(await take(TRANSLATED, [refused, { role: 'user', content: 'Again', timestamp: 0 }])).toEqual([
+    TRANSLATED,
+  ]);
+  expect(await take(MARKED, [calling('1', {}, '')])).toEqual([['write_file', ARGS, 'refused']]);
 });
 
-test('a call that only reads is made where it may be quoted, but not again and again', () => {
+test('a call that only reads is made where it may be quoted, but not again and again', async () => {
   const quoted = `<tool_call>${READ}`;
   const asked: Message = { role: 'user', content: quoted, timestamp: 0 };
   const made = calling('12345678f', {}, '');
-  expect(take(quoted, [asked])).toEqual([['read_note', {}]]);
-  expect(take(quoted, [asked, made, ...said('tea')])).toEqual([quoted]);
-  expect(take(quoted, [asked, made, ...said('tea'), asked])).toEqual([['read_note', {}]]);
-  expect(take(READ)).toEqual([['read_note', {}]]);
+  expect(await take(quoted, [asked])).toEqual([['read_note', {}]]);
+  expect(await take(quoted, [asked, made, ...said('tea')])).toEqual([quoted]);
+  expect(await take(quoted, [asked, made, ...said('tea'), asked])).toEqual([['read_note', {}]]);
+  expect(await take(READ)).toEqual([['read_note', {}]]);
 });
 
 test.each([
   `<tool_call>${READ}</tool_call>\n<tool_response>\n{"text": "500 g flour"}\n</tool_response>\nIt has 500 g flour.`,
   `<tool_call>${READ}</tool_call>\nResult {"text": "500 g"}\nIt has 500 g flour.`,
   `${READ}\n\nIt has 500 g flour.`,
-])('what a model has invented behind a call is left out: %j', (text) => {
-  expect(take(text)).toEqual([['read_note', {}]]);
+])('what a model has invented behind a call is left out: %j', async (text) => {
+  expect(await take(text)).toEqual([['read_note', {}]]);
 });
 
 test.each([
@@ -309,7 +315,7 @@ test.each([
   ['[{"id": 1, "name": "Tea", "price": 3}]', '[{"id": 1, "name": "Tea", "price": 3}]'],
   ['See [[Tea]], a < b and <b>c</b>.', 'See [[Tea]], a < b and <b>c</b>.'],
   [`\`\`\`\n${MARKED}\n\`\`\`\nSo.`, `\`\`\`\n${MARKED}\n\`\`\`\nSo.`],
-])('while %j streams, %j is shown', (text, shown) => {
+])('while %j streams, %j is shown', async (text, shown) => {
   const filter = new CallFilter();
   const pieces = text
     .split('')

@@ -25,6 +25,7 @@ import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import type { SentFiles } from '../../sessions/session-records';
 import { getAutoCompactTokenThreshold } from '../../settings/config-store';
 import { limitResultsFor } from '../../tool-results/limit-tool-result';
+import { getVaultPath } from '../../vault/current-vault';
 import { dependsOnModel, findNeedlessCompactions } from '../compaction/opened-history';
 import { RunCompaction } from '../compaction/run-compaction';
 import {
@@ -34,6 +35,7 @@ import {
   type PlainMessage,
 } from '../context/context-messages';
 import type { ProcessedImage } from '../context/images';
+import { readReferencedDocs } from '../context/referenced-docs';
 import { withAttached } from '../context/sent-files';
 import { askThroughCompactions } from './ask-through-compactions';
 import { describeCall, endChatTrace, openChatTrace } from './chat-trace';
@@ -232,7 +234,11 @@ function createAgent(
     limitResult: (result, call) =>
       limitResultsFor(model.contextWindow, countNextRequest(agent.state))(result, call),
     toolTimeLimitMs: TOOL_TIME_LIMIT_MS,
-    getForgotten: () => (session && isCompacted(agent.state.messages) ? wholeConversation(session) : []),
+    getForgotten: async () => {
+      if (!session) return [];
+      const earlier = isCompacted(agent.state.messages) ? wholeConversation(session) : [];
+      return [...earlier, ...(await readAttachedNotes(session))];
+    },
   });
   agent.subscribe((event) => {
     hasAnswered ||= event.type === 'message_end' && !event.message.errorMessage;
@@ -249,6 +255,13 @@ function wholeConversation(session: MarigroveSessionManager): Message[] {
     return [message, new Map(shown)] as const;
   });
   return convertSessionContextToMessages({ messages }, sent, new Map(pictures));
+}
+
+/** Their texts are only in the request of the question that they came with. */
+async function readAttachedNotes(session: MarigroveSessionManager): Promise<Message[]> {
+  const paths = [...session.getSentFiles().values()].flatMap(({ files = [] }) => files);
+  const notes = await readReferencedDocs(getVaultPath(), [...new Set(paths)]);
+  return notes.map(({ content }) => ({ role: 'user', content, timestamp: 0 }));
 }
 
 function toolsOf(
