@@ -220,6 +220,16 @@ test.each([
     '**Dogs?** Yes **Cats?** No',
   ],
   [
+    'questions with one answer',
+    '<div>Dogs?</div><div hidden>No</div><div>Cats?<i>+</i></div><div hidden>No</div>',
+    'Dogs? No Cats?*+* No',
+  ],
+  [
+    'several labels, some of them with one answer',
+    '<div>Dogs</div><div hidden>No</div><div>Cats</div><div hidden>No</div><div>Pool</div><div hidden>Yes</div><div>Bar</div><div hidden>Yes</div>',
+    'Dogs No Cats No Pool Yes Bar Yes',
+  ],
+  [
     'a label in its box',
     '<div>Open <b>now</b><ul hidden><li>Mo 9–18</li><li>Tu 9–18</li><li>We 9–17</li></ul></div>',
     'Open **now** - Mo 9–18 - Tu 9–18 - We 9–17',

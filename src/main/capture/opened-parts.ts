@@ -28,6 +28,12 @@ const MOST_TABS = 12;
 
 type Side = 'previousSibling' | 'nextSibling';
 
+interface Labelled {
+  asks: boolean;
+  parts: PageElement[];
+  next: PageElement;
+}
+
 /**
  * Finds the hidden parts that a click shows, and no message that waits for its time, e.g. "Sold out". Either the page names
  * them for a button, or a tab or "Read more" stands beside them, or they stand in a row of labels with nothing else to show.
@@ -104,7 +110,7 @@ export function findOpenedParts(body: PageElement, hidden: Set<PageElement>): Se
   };
 
   const opened = new Set<PageElement>();
-  const labelled = new Map<PageElement, { parts: PageElement[]; next: PageElement }>();
+  const labelled = new Map<PageElement, Labelled>();
   /** Takes the label above the part together with the boxes that show nothing else. */
   const addLabelled = (part: PageElement, box: PageElement): void => {
     const label = above(box);
@@ -115,7 +121,7 @@ export function findOpenedParts(body: PageElement, hidden: Set<PageElement>): Se
     while (first !== body && !above(first) && !below(last)) first = last = last.parentElement;
     const parts = labelled.get(first)?.parts ?? [];
     parts.push(part);
-    labelled.set(first, { parts, next: below(last) });
+    labelled.set(first, { asks: asks(label.textContent), parts, next: below(last) });
   };
 
   for (const part of hidden) {
@@ -129,10 +135,16 @@ export function findOpenedParts(body: PageElement, hidden: Set<PageElement>): Se
     else addLabelled(part, box);
   }
   // A label stands in a row with others. One alone may name a product that is "Sold out", and so may several with one text.
-  for (const [label, { parts, next }] of labelled) {
-    const others = isAlike(label, next) ? (labelled.get(next)?.parts ?? []) : [];
-    if (others.length === 0 || words(parts[0].textContent) === words(others[0].textContent)) continue;
-    for (const part of [...parts, ...others]) opened.add(part);
+  const rows = new Map<PageElement, Labelled[]>();
+  for (const [label, one] of labelled) {
+    const row = rows.get(label) ?? [];
+    row.push(one);
+    rows.set(isAlike(label, one.next) ? one.next : label, row);
+  }
+  for (const row of new Set(rows.values())) {
+    const texts = new Set(row.map(({ parts: [part] }) => words(part.textContent)));
+    if (row.length > 1 && (texts.size > 1 || row.some((one) => one.asks)))
+      for (const part of row.flatMap(({ parts }) => parts)) opened.add(part);
   }
   return opened;
 }
@@ -191,7 +203,7 @@ const isAlike = (a?: PageElement, b?: PageElement): boolean =>
   a.tagName === b?.tagName &&
   (a.className === b.className || [...a.classList].some((name) => b.classList.contains(name)));
 
-const asks = (text: string) => /[?？]\s*$/.test(text);
+const asks = (text: string) => /[?？][^\p{L}\p{N}]*$/u.test(text);
 
 /** The words in the attributes of buttons and tabs: some name a part by "aria-controls", others by "onclick". */
 function findOpenedNames(body: PageElement, hidden: Set<PageElement>): Set<string> {
