@@ -132,6 +132,23 @@ test.each([
     /\*\*Price\*\* \|\n(?:\| --- ){3}\|\n\| Adults \| Day \| 6\.50 \|\n\| Adults \| Year \| 90 +\|$/,
   ],
   [
+    'a cell that answers for several columns',
+    `<main>${about}<table><tr><th>Day</th><th>Morning</th><th>Evening</th></tr><tr><td>Sun</td><td colspan="2">closed</td></tr><tr><td colspan="3">Call us</td></tr></table></main>`,
+    /\| Sun \| closed \| closed \|\n\| Call us \| +\| +\|$/,
+  ],
+  [
+    'digits that are raised, lowered or small',
+    `<main>${about}<p><span>2</span><sup>49</sup> €, 3<small>49</small> €, 300<sup><a href="#1">1</a></sup>, 9<sup>00</sup>–18<sup>30</sup>, 10<sup>-6</sup>, O(2<sup>n</sup>),
+      1<sup>1</sup>/<sub>2</sub> cups, log<sub>2</sub>8, 1<sup>st</sup>, 1890<sup>[1]</sup>, H<sub>2</sub>O</p></main>`,
+    /reader\.\s+2⁴⁹ €, 3 49 €, 300\[¹\]\(#1\), 9⁰⁰–18³⁰, 10⁻⁶, O\(2ⁿ\), 1¹\/₂ cups, log₂8, 1st, 1890\\\[1\\\], H2O$/,
+  ],
+  [
+    'prices and trains that are struck through',
+    `<style>a:hover, .uvp { text-decoration: line-through }</style><main>${about}<p><b class="uvp">€10</b><s>€9</s> €8 <!-- --><span style="text-decoration: line-through">€7</span> €6 <span class="price-tag__old">5 €</span><span>4 €</span></p><del><div>€3</div></del><div class="old-price-box">€2 €1</div>
+      <table><tr><th>Time</th><th>Train</th></tr><tr class="line-through"><td>9:12</td><td>IC 4</td></tr></table></main>`,
+    /reader\.\s+\*\*~~€10~~\*\* ~~€9~~ €8 ~~€7~~ €6 ~~5 €~~ 4 €\s+~~€3~~\s+€2 €1\s[^]*\| ~~9:12~~ \| ~~IC 4~~ \|$/,
+  ],
+  [
     'cards with several texts that are links',
     `<main>${about}<div><a href="/1"><span>Cook</span> <span>Full time</span></a> <a href="/2"><span>Gardener</span> <span>Half</span></a></div></main>`,
     /Cook Full time\S+ \[Gardener Half\]\S+$/,

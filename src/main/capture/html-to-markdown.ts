@@ -27,6 +27,11 @@ converter.addRule('typed', {
   replacement: (content, { textContent: text }) =>
     text && !text.includes('`') ? `\`${text.trim()}\`` : content,
 });
+// A mark for each line, because it ends with its paragraph: an old price would be told as that of today.
+converter.addRule('struck', {
+  filter: ['del', 's', 'strike'] as (keyof HTMLElementTagNameMap)[],
+  replacement: (content) => content.replace(/^([ \t]*(?:(?:-|#+|\d+\.) +)?)(.*\S)/gm, '$1~~$2~~'),
+});
 const escape = converter.escape.bind(converter);
 converter.escape = (text) =>
   escape(text)

@@ -6,11 +6,15 @@ import { type Page, type PageElement, rename, words } from './page-element';
 import { removeMenus } from './remove-menus';
 import { showSigns } from './show-signs';
 import { simplifyTable } from './simplify-table';
+import { strikeByStyles } from './strike-by-styles';
 
 const BLOCKS = 'p, div, li, dt, dd, td, th, h1, h2, h3, h4, h5, h6, blockquote, figcaption, pre, section, br';
-const IN_LINE = 'a, b, label, small, span, strong, time';
+const IN_LINE = 'a, b, del, ins, label, s, small, span, strong, time';
 /** No word goes on like this, unlike "<b>H</b>ello". */
-const NEW_WORD = /\d[\p{L}\p{N}$€£¥]|\p{L}\d|\p{Ll}\p{Lu}/u;
+const NEW_WORD = /\p{N}[\p{L}\p{N}$€£¥]|[\p{L}€%]\d|\p{Ll}\p{Lu}/u;
+/** "49 €" for cents, a power or a footnote, and no "st". */
+const RAISED = /^\s*[+−-]?(?:\d|n\b)/;
+const TEXT_NODE = 3;
 
 /** Where pages keep the address of an image that a script shows when somebody scrolls to it. */
 const LAZY_SOURCES = ['data-src', 'data-original', 'data-actualsrc', 'data-lazy-src'];
@@ -45,6 +49,7 @@ export function parsePage(html: string, url: string): Page {
   for (const script of document.querySelectorAll('body script')) document.head.append(script); // may name the author
   insertLateParts(document);
   removeHiddenParts(document);
+  strikeByStyles(document);
   for (const style of document.querySelectorAll('style')) style.remove();
   showSigns(document.body);
   for (const title of document.querySelectorAll('body title')) title.remove(); // no visible text
@@ -70,6 +75,7 @@ export function parsePage(html: string, url: string): Page {
   for (const line of document.querySelectorAll('pre div')) {
     if (/[^\n]$/.test(line.previousSibling?.textContent ?? '')) line.before('\n');
   }
+  keepHeights(document.body);
   separateWords(document.body);
   limitDepth(document.body);
   return document;
@@ -101,14 +107,33 @@ export function awaitsScripts(page: Page): boolean {
   );
 }
 
+/** Raises the digits of cents, minutes, powers and footnotes, and lowers those that would join a number: "2⁴⁹ €", not "249 €". */
+function keepHeights(body: PageElement): void {
+  for (const part of body.querySelectorAll('sup, sub')) {
+    const isRaised = part.matches('sup');
+    const isJoined =
+      /[\d/⁄]$/.test(part.previousSibling?.textContent) || /^\d/.test(part.nextSibling?.textContent);
+    if (isRaised ? !RAISED.test(part.textContent) : !isJoined) continue; // "[1]" or "H2O"
+    for (const { childNodes } of [part, ...part.querySelectorAll('*')]) {
+      for (const node of childNodes) {
+        if (node.nodeType === TEXT_NODE)
+          node.textContent = node.textContent.replace(/[\d+−-]|\bn\b/g, (sign: string) =>
+            (isRaised ? '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻ⁿ' : '₀₁₂₃₄₅₆₇₈₉₊₋₋ₙ').charAt('0123456789+-−n'.indexOf(sign)),
+          );
+      }
+    }
+  }
+}
+
 /** Puts a blank between parts that only the styles of the page keep apart: "Room 12" and "140.00", or sizes to choose from. */
 function separateWords(body: PageElement): void {
   for (const part of body.querySelectorAll(IN_LINE)) {
     const before = part.previousSibling;
-    const edge = before?.matches?.(IN_LINE)
-      ? before.textContent.slice(-1) + part.textContent.slice(0, 1)
-      : '';
-    if ((part.matches('label') || NEW_WORD.test(edge)) && !part.closest('pre, code')) part.before(' ');
+    const isText = before?.nodeType === TEXT_NODE;
+    const edge =
+      isText || before?.matches?.(IN_LINE) ? before.textContent.slice(-1) + part.textContent.slice(0, 1) : '';
+    const isNew = (isText ? /\d\d/ : NEW_WORD).test(edge); // "2" and a small "49"
+    if ((part.matches('label') || isNew) && !part.closest('pre, code')) part.before(' ');
   }
 }
 

@@ -1,7 +1,8 @@
-import { type PageElement, rename, withoutSpaces, words } from './page-element';
+import { type PageElement, rename, textLength, withoutSpaces, words } from './page-element';
 
 const HEADINGS = 'h1, h2, h3, h4, h5, h6';
 const LONGEST_SPAN = 50;
+const LONGEST_ANSWER = 50;
 /** So that a small page cannot become a huge one. */
 const MAX_COPIES = 5000;
 
@@ -88,7 +89,10 @@ function fillSpans(table: PageElement): void {
     return span;
   };
   for (const cell of table.querySelectorAll('[colspan]')) {
-    for (let left = spanOf(cell, 'colspan'); left > 1; left--) cell.after(cell.cloneNode(false));
+    // "closed" is true for the morning and the evening. A heading, a picture or a long remark stands once.
+    const isAnswer =
+      cell.previousElementSibling && !cell.querySelector('img') && textLength(cell) <= LONGEST_ANSWER;
+    for (let left = spanOf(cell, 'colspan'); left > 1; left--) cell.after(cell.cloneNode(Boolean(isAnswer)));
   }
   const rows = [...table.querySelectorAll('tr')];
   for (const [index, row] of rows.entries()) {
