@@ -3,6 +3,7 @@ import { Type } from 'typebox';
 import { patternOfSign } from '../../shared/alike-marks';
 import { escapeForRegExp } from '../../shared/escape-for-reg-exp';
 import { FAILURES, textOf } from '../../shared/failures';
+import { IS_MARKUP, MARKUP } from '../../shared/match-words';
 import { quoteForShell } from '../bash/shell-syntax';
 import { getVaultPath } from '../vault/current-vault';
 import { resolvePathToRead, validateVaultPath } from '../vault/files/path-validator';
@@ -41,19 +42,30 @@ const WORD_EDGE = `(?:(?<=${WORD})(?!${WORD})|(?<!${WORD})(?=${WORD}))`;
 
 /** The syntax of an expression, such as classes, "\d", the beginning of a group, and counts; or a plain sign. */
 const PIECES =
-  /(\[(?:\\[^]|[^\]\\])*\]|\\(?:[pP]\{[^}]*\}|k<\w+>|\w|$)|\(\?(?:<?[=!]|<\w+>|:)|\{[\d,]*\}|[\^$.*+?()[\]{}|])|\\?([^])/gu;
+  /(\\s\+|\[(?:\\[^]|[^\]\\])*\]|\\(?:[pP]\{[^}]*\}|k<\w+>|\w|$)|\(\?(?:<?[=!]|<\w+>|:)|\{[\d,]*\}|[\^$.*+?()[\]{}|])|\\?([^])/gu;
 
-/** Plain signs stand for all that are alike, beside words: whoever looks for "—" alone means that dash. */
+/** Two signs between which a part of a text may begin or end that is bold or a link: "**Budget**: 5", "去**清水寺**看". */
+const EDGE = /^(?=[^]?[\s,:;!?\u2e80-\u{3ffff}])[^]{2}$/u;
+
+/**
+ * Plain signs stand for all that are alike, beside words: whoever looks for "—" alone means that dash. Words are found
+ * however Markdown marks them.
+ */
 function toExpression(pattern: string, flags: string): RegExp {
   const known = pattern
     .normalize()
     .replace(/\[:(\w+):\]/g, (all, name: string) => POSIX_CLASSES[name] ?? all);
   const isBeyondAscii = /[^\0-\x7f]/.test(known);
   const hasWords = /[\p{L}\p{N}]/u.test(known.replace(/\\\w/g, ''));
-  const source = known.replace(PIECES, (_, syntax?: string, sign = '') => {
+  const pieces = [...known.matchAll(PIECES)];
+  const signs = pieces.map(([, syntax = '', sign]) => sign ?? (/^\\s\+?$/.test(syntax) ? ' ' : ''));
+  const sources = pieces.map(([, syntax, sign = ''], index) => {
     if (syntax === '\\b' && isBeyondAscii) return WORD_EDGE;
-    return syntax ?? (hasWords ? patternOfSign(sign) : escapeForRegExp(sign));
+    if (!hasWords) return syntax ?? escapeForRegExp(sign);
+    const pair = signs.slice(index, index + 2).join('');
+    return (syntax ?? patternOfSign(sign)) + (EDGE.test(pair) && !IS_MARKUP.test(pair) ? MARKUP : '');
   });
+  const source = sources.join('');
   return new RegExp(source, /\\[pP]\{/.test(source) ? `${flags}u` : flags); // "\p{L}" needs the latter
 }
 

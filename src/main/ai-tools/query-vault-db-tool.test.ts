@@ -77,6 +77,16 @@ test('the search that the model is shown tells old notes from new ones', async (
   expect(rows).toHaveLength(2);
 });
 
+test('a name is found whichever apostrophe it has', async () => {
+  setVaultPath(makeVault({ 'Anna’s birthday.md': '', "Anna's car.md": '' }));
+  await initVaultIndexer();
+  for (const name of ["Anna''s", 'Anna’s']) {
+    expect(await ask({ sql: `SELECT name FROM notes WHERE name LIKE '${name}%'` })).toMatchObject({
+      rowCount: 2,
+    });
+  }
+});
+
 test('where all files are of now, as after a copy, both searches find the last days of a diary', async () => {
   const days = Array.from({ length: 22 }, (_, index) => `Diary/2026-12-${31 - index}.md`);
   setVaultPath(makeVault(Object.fromEntries(days.map((path) => [path, 'Met Jonas']))));

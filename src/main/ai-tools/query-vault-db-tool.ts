@@ -47,7 +47,10 @@ Examples:
     const indexer = getIndexer();
     if (!indexer) return { error: textOf(FAILURES.indexNotReady) };
     const maxRows = hasOwnLimit(sql) ? Infinity : rowLimit(limit);
-    const found = await indexer.queryForAgent(limitedSelect(withAnyCaseOfTags(sql), maxRows + 1), signal);
+    const found = await indexer.queryForAgent(
+      limitedSelect(withAnyApostrophes(withAnyCaseOfTags(sql)), maxRows + 1),
+      signal,
+    );
     const rows = found.slice(0, maxRows);
     const isAtOwnLimit = rows.length > 0 && rows.length === ownLimitOf(sql);
     const isBestFew = isAtOwnLimit && /\border\s+by\s+(?:\w+\.)?rank\b/i.test(sql);
@@ -66,6 +69,10 @@ Examples:
     };
   },
 });
+
+/** Phones write "Anna’s". */
+const withAnyApostrophes = (sql: string): string =>
+  sql.replace(/\blike\s*'(?:[^']|'')*'/gi, (like) => like.replace(/(?<=\p{L})(?:''|’)(?=\p{L})/gu, '_'));
 
 const MORE_ROWS =
   'There may be more rows. Write a higher LIMIT into the query, go on with OFFSET, or count with COUNT(*).';

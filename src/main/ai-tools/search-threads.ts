@@ -71,7 +71,8 @@ async function findsMoreInAnyCase(
   { pattern, glob }: TextSearch,
   count: number,
 ): Promise<boolean> {
-  if (pattern.ignoreCase || pattern.source.toLowerCase() === pattern.source.toUpperCase()) return false;
+  const signs = pattern.source.replace(/\\[^u]/g, ''); // "\d" is no letter
+  if (pattern.ignoreCase || signs.toLowerCase() === signs.toUpperCase()) return false;
   const inAnyCase = { pattern: new RegExp(pattern, `${pattern.flags}i`), glob, limit: count + 1 };
   return (await findInOrder(threads, place, { ...inAnyCase, isNewestFirst: false })).length > count;
 }

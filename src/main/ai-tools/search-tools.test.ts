@@ -209,11 +209,16 @@ test.each([
   ['Müller'.normalize('NFD'), 2],
   ['(?<=, )제주도', 2],
   ['你好,世界', 3],
+  ['Budget: 5', 4],
+  ['the quick\\s+brown fox', 4],
+  ['清水寺看\\p{L}花', 5],
 ])('grep finds %j however marks and accents are written', async (pattern, line) => {
   const lines = [
     '1. Anna’s birthday – bring “tea”, 20\u00a0€',
     'Müller, 제주도'.normalize('NFD'),
     '你好，世界',
+    '**Budget**: 5.000, the ==quick== [brown](a.md) fox',
+    '去**清水寺**看樱花',
   ];
   write('a.md', lines.join('\n'));
   expect(await call(grepTool, { pattern })).toMatchObject({ result: `a.md:${line}: ${lines[line - 1]}` });
@@ -262,7 +267,10 @@ test('grep keeps the order and the count over many files and long ones', async (
   });
   const drawing = await call(grepTool, { pattern: 'end$', glob: 'long.txt' });
   expect(drawing.matchCount).toBe(1);
-  expect(drawing.result).toMatch(/^long\.txt:400001: x{100000}$/);
+  expect(drawing.result).toMatch(/^long\.txt:400001: …x{4996} end$/);
+  write('long.txt', `${'看'.repeat(60_000)}in the middle${'看'.repeat(60_000)}`);
+  const { result } = await call(grepTool, { pattern: 'the middle', glob: 'long.txt' });
+  expect(result).toMatch(/^long\.txt:1: …看+in the middle看+…$/);
 });
 
 test.each([

@@ -1,6 +1,7 @@
 import { closeSync, fstatSync, openSync, readSync, statSync } from 'node:fs';
 
 import { answerRequests } from '../../platform/threads';
+import { endOf, shorten } from '../../shared/cut-text';
 import { tryTo } from '../../shared/values';
 import { writtenAt } from '../vault/notes/written-at';
 import { listEntries, matchesEntry } from './list-entries';
@@ -51,8 +52,11 @@ const READ_SIZE = 1024 * 1024;
 const DOCUMENT = /\.(?:pdf|doc[xm]?|xls[xm]?|ppt[xm]?|od[tsp]|epub|pages|numbers)$/i;
 /** Reading a file stops at a longer line, because such a file is binary or generated, not text for people. */
 const MAX_LINE_SIZE = 64 * READ_SIZE;
-/** Truncates the lines found: some hundred of them with an embedded image each would not fit into memory. */
-const MAX_LINE_CHARS = 100_000;
+/**
+ * Of a longer line only the surroundings of the match are told: of a long answer a model may see only the beginning and the
+ * end, and some hundred lines with an embedded image each would not fit into memory.
+ */
+const MAX_LINE_CHARS = 5000;
 
 /** The batches that are still to be handed out. */
 let batches: Iterator<string, undefined>;
@@ -132,7 +136,7 @@ const tasks = {
           const line = rawLine.endsWith('\r') ? rawLine.slice(0, -1) : rawLine; // or "$" would not match
           number++;
           if (!pattern.test(line)) continue;
-          found.push({ file: prefix + path, line: number, content: line.slice(0, MAX_LINE_CHARS) });
+          found.push({ file: prefix + path, line: number, content: cutAround(line, pattern) });
           if (found.length >= limit) return found;
         }
       }
@@ -142,6 +146,13 @@ const tasks = {
 };
 
 export type SearchTasks = typeof tasks;
+
+function cutAround(line: string, pattern: RegExp): string {
+  if (line.length <= MAX_LINE_CHARS) return line;
+  const { index = 0 } = pattern.exec(line) ?? {};
+  const start = Math.max(Math.min(index - MAX_LINE_CHARS / 2, line.length - MAX_LINE_CHARS), 0);
+  return (start > 0 ? '…' : '') + shorten(endOf(line, line.length - start), MAX_LINE_CHARS, '…');
+}
 
 /** Models write a glob relative to the vault root, or to the folder that they search. */
 const matches = (glob: RegExp, prefix: string, path: string): boolean =>
