@@ -23,6 +23,16 @@ export function isWhole(text: string, { start, end }: Range): boolean {
   return !splitsNumber && !ACCENT.test(text.charAt(end));
 }
 
+const GROUPED_NUMBER = /(?<!\d[-.,]?)\d{1,3}(?:[.,'’\u00a0\u202f]\d{3})+(?!\d)/g;
+
+/** Whether a place begins or ends within a number such as "1,200". In a table of a program, that may be two numbers. */
+export const splitsGroups = (text: string, { start, end }: Range): boolean => {
+  const from = Math.max(start - MAX_PIECE, 0);
+  return Array.from(text.slice(from, end + MAX_PIECE).matchAll(GROUPED_NUMBER)).some(({ index, 0: number }) =>
+    [start, end].some((at) => at > from + index && at < from + index + number.length),
+  );
+};
+
 /**
  * Where a text stands, whatever the line ends of either are: `count` places that do not overlap, and one more where the first
  * overlaps another.

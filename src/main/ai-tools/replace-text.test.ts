@@ -111,6 +111,9 @@ test.each([
   // Somebody has written "120" and "tomorrow at ten" meanwhile.
   ['Guests: 120', 'Guests: 12', 'Guests: 15', undefined],
   ['Guests: 120, tables: 12', '12', '15', 'Guests: 120, tables: 15'],
+  ['Rent: 1,200 €', '200', '300', undefined],
+  ['Rent: 1.200 €', 'Rent: 1', 'Rent: 2', undefined],
+  ['Rent: 1,200 €', '1,200', '1,300', 'Rent: 1,300 €'],
   ['- Call Anna tomorrow at ten', 'Call Anna', 'Call Anna tomorrow at ten', '- Call Anna tomorrow at ten'],
   ['- [ ] Call Ann.', 'Call Ann', '- [ ] Call Anna.', '- [ ] Call Anna.'],
   ['- 给安娜打电话明天下午三点', '给安娜打电话', '给安娜打电话明天下午三点', '- 给安娜打电话明天下午三点'],
@@ -148,6 +151,7 @@ test('places that differ in marks are named when all others are replaced', () =>
 
 test.each([
   ['20261223', '2026', 'longer number'],
+  ['12,2026, 1,026', '026', 'longer number'],
   ['Tea', '2026', 'exact text'],
 ])('in %j, the answer about %j speaks of the %s', (text, old_string, reason) => {
   expect(replaceText(text, { old_string, new_string: '2027' })).toMatchObject({

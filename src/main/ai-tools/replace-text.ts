@@ -5,6 +5,7 @@ import {
   nearestTo,
   type Range,
   showPlaces,
+  splitsGroups,
   withPlainLineEnds,
 } from './places-in-text';
 import { findAlike, replaceAlike } from './replace-alike';
@@ -54,6 +55,7 @@ export function replaceText(text: string, edit: Edit): Replaced {
   }
   const [place] = exact;
   const [other] = others;
+  if ([place, other].some((there) => there && splitsGroups(text, there))) return notFound(text, edit);
   const fit = (there: Range) => withoutRestOfLine(text, there, edit.old_string, replacement);
   if (place) {
     return { text: text.slice(0, place.start) + fit(place) + text.slice(place.end), replacements: 1 };
