@@ -16,7 +16,7 @@ export function sayAIError(
   const sentence = findSentence(error);
   const reason = describeFailure(error, language);
   if (sentence?.endsWith('.')) return { reason, advice: isOffline(error) ? NO_PROXY[language] : '' };
-  const [, said] = /^\d{3} [^:]*: ?([^]*)$/.exec(reason) ?? [];
+  const [, said] = /^\d{3}\b[^:]*: ?([^]*)$/.exec(reason) ?? [];
   const quoted = language === 'zh' && known && said !== undefined && `${known.message.zh}（${said}）`;
   const explained = quoted || reason;
   const message = known?.message[language] ?? text;

@@ -45,6 +45,19 @@ test('an account without credit is not told to try again later', () => {
 });
 
 test.each([
+  [
+    '429 Too Many Requests: You exceeded your current quota, please check your plan and billing details.',
+    'noCredit',
+  ],
+  ['429 Too Many Requests: 余额不足或无可用资源包,请充值。', 'noCredit'],
+  ['429: You exceeded your current quota. Please retry in 34.07s.', 'rateLimit'],
+] as const)('%j is said as %s', (error, kind) => {
+  const { category, message } = classifyFailure(error);
+  expect(category).toBe('rate_limit');
+  expect(Object.values(AI_ERRORS[kind].message)).toContain(message);
+});
+
+test.each([
   ['403 Forbidden: Country, region, or territory not supported', 'has refused this request'],
   ['403 Forbidden: This project does not have access to model "tea-1"', 'has refused this request'],
   ['413 Payload Too Large', 'has refused this request'],

@@ -32,6 +32,13 @@ const KINDS: Kind[] = [
   { ...AI_ERRORS.noToolSupport, keywords: ['support tool', 'support function call', 'tool choice requires'] },
   { ...AI_ERRORS.noSuchModel, keywords: ['404 not found', 'model_not_found', 'model not exist'] },
   { ...AI_ERRORS.noCredit, keywords: ['payment required', 'insufficient balance', 'insufficient credit'] },
+  // With a time to wait, these are the words of a limit per minute.
+  {
+    ...AI_ERRORS.noCredit,
+    category: 'rate_limit',
+    pattern:
+      /^(?![^]*(?:retry|again) (?:in|after) )[^]*(?:insufficient_quota|plan and billing|current quota|余额不足|欠费)/i,
+  },
   { ...AI_ERRORS.declined, keywords: DECLINES },
   {
     ...AI_ERRORS.auth,

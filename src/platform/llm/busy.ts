@@ -30,7 +30,7 @@ export class EndpointBusy extends Error {
 export function refusalError(message: string, status: unknown, refusal: string, headers?: Headers): Error {
   if (!BUSY.includes(Number(status))) return new Error(message);
   const retryAfterMs = timeInHeader(headers) ?? timeInText(refusal);
-  const isOutOfCredit = /insufficient|billing|credit|balance/i.test(refusal); // waiting does not help
+  const isOutOfCredit = /insufficient|billing|credit|balance|余额|欠费/i.test(refusal); // waiting does not help
   return isOutOfCredit && retryAfterMs === undefined
     ? new Error(message)
     : new EndpointBusy(message, retryAfterMs, Number(status) === INTERNAL_ERROR);

@@ -187,6 +187,7 @@ const refusals: [name: string, told: string, act: (reply: ServerResponse) => voi
     },
   ],
   ['a status without a body', '501 Not Implemented', (reply) => reply.writeHead(501).end()],
+  ['a status without a name', '599: Worn out', (reply) => reply.writeHead(599).end('Worn out')],
   [
     'what the provider behind a router has answered',
     '403 Forbidden: Not in your region',
@@ -491,6 +492,7 @@ const busy: [name: string, act: (reply: ServerResponse) => void, isRepeated: boo
     true,
   ],
   ['an empty account', (reply) => reply.writeHead(429).end('insufficient_quota'), false],
+  ['an empty account in Chinese', (reply) => reply.writeHead(429).end('余额不足,请充值'), false],
   ['a break of minutes', (reply) => reply.writeHead(429).end('Please try again in 6m0.5s.'), false],
   ['a break of whole minutes', (reply) => reply.writeHead(429).end('Please try again in 6m.'), false],
   ['a break in words', (reply) => reply.writeHead(429).end('Retry after 2 minutes'), false],

@@ -1,3 +1,5 @@
+import { STATUS_CODES } from 'node:http';
+
 import { FAILURES, errorOf, textOf } from '../../shared/failures';
 import { isRecord, messageOf } from '../../shared/values';
 import { hideSecrets, shortReason } from '../http';
@@ -156,7 +158,8 @@ async function ask(
     const isChangeable = status === 400 || status === 422;
     const change = isChangeable ? changeAfter(excerpt(refusal), dialect, stream, context.tools) : undefined;
     if (!change) {
-      const told = `${status} ${statusText}`.trim();
+      // Servers write "unknown" where a status has no text.
+      const told = `${status} ${STATUS_CODES[status] ? statusText : ''}`.trim();
       throw refusalError(reason ? `${told}: ${reason}` : told, status, refusal, response.headers);
     }
     dialect = { ...dialect, ...change.fields };
