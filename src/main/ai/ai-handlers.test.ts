@@ -52,6 +52,9 @@ test('after the current conversation is deleted, the newest one becomes the curr
   expect(await ask(IPC_CHANNELS.AI_SESSION_LOAD, older.slice(9))).toMatchObject({ id: older, name: 'Older' });
   expect(getCurrentSession()?.getSessionId()).toBe(older);
   expect(events.at(-1)).toMatchObject({ sessionId: older, used: 0 });
+  getCurrentSession()?.appendRealUsage({ inputTokens: 60_000, totalTokens: 64_000, modelId: 'tea-1' });
+  await ask(IPC_CHANNELS.AI_SESSION_LOAD, older, true);
+  expect(events.at(-1)).toMatchObject({ sessionId: older, used: 64_000 }); // with system prompt and tools
 
   expect(await ask(IPC_CHANNELS.AI_SESSION_LOAD, newer, true)).toBeNull();
   await expect(ask(IPC_CHANNELS.AI_SESSION_DELETE, '-')).rejects.toThrow('Session not found: -');

@@ -60,7 +60,9 @@ async function loadSession(
 
 function reportSize(window: EventSink, session: MarigroveSessionManager): void {
   try {
-    const used = estimateContextMessagesTokens(session.buildSessionContext().messages);
+    const used =
+      session.getLastRealUsage()?.totalTokens ??
+      estimateContextMessagesTokens(session.buildSessionContext().messages);
     const total = getAutoCompactTokenThreshold();
     window.send(IPC_CHANNELS.AI_TOKEN_USAGE, { sessionId: session.getSessionId(), used, total });
     logger.debug('Token estimate on load:', used);

@@ -25,11 +25,12 @@ const buildConversationTitlePrompt = (userMessage: string): string =>
 export const selectSecondaryTitleModel = (models: ModelConfig[]): ModelConfig | undefined =>
   secondaryModelOf({ ...useModelLists.getState(), models });
 
-/** Removes what models add to a title: heading and list markers, quotes, explanations. */
+/** Removes what models add to a title: heading and list markers, bold type, quotes, explanations. */
 export function normalizeGeneratedConversationTitle(raw: string): string {
   const line = raw.split('\n').find((text) => text.trim() !== '') ?? '';
   const title = line
     .trim()
+    .replaceAll('**', '')
     .replace(/^#+\s*/, '')
     .replace(/^[-*]\s*/, '')
     .replace(/^["'`“”‘’]+|["'`“”‘’]+$/g, '');

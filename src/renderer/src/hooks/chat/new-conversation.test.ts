@@ -212,6 +212,7 @@ test('a scenario names its conversation and sends its prompt unseen', async () =
 test.each([
   ['## “阳台种菜计划”\n因为它说的是阳台。', '阳台种菜计划'],
   ['\n- "Garden plans"', 'Garden plans'],
+  ['**Garden plans**', 'Garden plans'],
   [`${'很'.repeat(60)}`, '很'.repeat(40)],
   [' \n ', ''],
 ])('the answer %j becomes the title %j', (answer, title) => {
