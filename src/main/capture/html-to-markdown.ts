@@ -29,7 +29,7 @@ converter.addRule('typed', {
 });
 // A mark for each line, because it ends with its paragraph: an old price would be told as that of today.
 converter.addRule('struck', {
-  filter: ['del', 's', 'strike'] as (keyof HTMLElementTagNameMap)[],
+  filter: (node) => /^(?:DEL|S|STRIKE)$/.test(node.nodeName),
   replacement: (content) => content.replace(/^([ \t]*(?:(?:-|#+|\d+\.) +)?)(.*\S)/gm, '$1~~$2~~'),
 });
 const escape = converter.escape.bind(converter);
