@@ -1,76 +1,87 @@
+import { color as css } from 'echarts/core';
+
 import { channelsOf, type ChartTheme } from '../../../../lib/chart-theme';
 
-const HEX = /^#(?:[\da-f]{3}|[\da-f]{6})$/i;
-const NAMED: Record<string, string> = {
-  black: '#000000',
-  white: '#ffffff',
-  gray: '#808080',
-  grey: '#808080',
-  silver: '#c0c0c0',
-  lightgray: '#d3d3d3',
-  lightgrey: '#d3d3d3',
-  navy: '#000080',
-  darkblue: '#00008b',
-};
+/** Red, green, blue and opacity. The library reads "rgb(0, 0, 0)", but not "rgb(0 0 0)". */
+const parse = (color: unknown): number[] =>
+  (typeof color === 'string' && css.parse(color.replace(/[\s,/]+/g, ','))) || [];
 
+/** Red, green and blue of any color that can be seen. */
 function readColor(color: unknown): number[] | undefined {
-  if (typeof color !== 'string') return undefined;
-  const hex = NAMED[color.toLowerCase()] ?? color;
-  return HEX.test(hex) ? channelsOf(hex.length === 4 ? hex.replace(/[\da-f]/gi, '$&$&') : hex) : undefined;
+  const [red, green, blue, opacity] = parse(color);
+  return opacity ? [red!, green!, blue!] : undefined;
 }
-const writeColor = (channels: number[]): string =>
-  `#${channels.map((channel) => Math.round(channel).toString(16).padStart(2, '0')).join('')}`;
 
-/** Also slate and the palest tints, which stay in the background like gray. */
+/** Writes a color with other channels and its own opacity. */
+function change(color: unknown, changeChannels: (channels: number[]) => number[]): unknown {
+  const channels = readColor(color);
+  if (!channels) return color;
+  const changed = changeChannels(channels);
+  if (String(changed) === String(channels)) return color;
+  const opacity = parse(color)[3]!;
+  const digits = [...changed, 255 * opacity].map((part) => Math.round(part).toString(16).padStart(2, '0'));
+  return `#${digits.slice(0, opacity < 1 ? 4 : 3).join('')}`;
+}
+
+/** Also slate and the palest tints. */
 const isGray = (channels: number[]): boolean => Math.max(...channels) - Math.min(...channels) < 42;
 
 // The eye tells shades of green apart best, and shades of blue worst.
 const weigh = (channels: number[]): number =>
   Math.hypot(...[0.55, 0.77, 0.33].map((weight, at) => weight * channels[at]!));
-const compare = (one: number[], other: number[]): number =>
-  weigh(one.map((channel, at) => channel - other[at]!));
 const lighten = (channels: number[], share: number): number[] =>
   channels.map((channel) => channel + (255 - channel) * share);
 
 /** What weighs less, such as navy, is lost on every dark card. */
-const LEAST_WEIGHT = 80;
-const isLost = (channels: number[]): boolean => weigh(channels) < LEAST_WEIGHT;
-/** Between two colors of a chart. */
-const ENOUGH = 32;
-const LIGHTER = [0, 0.3, 0.5, 0.7];
+const isLost = (channels: number[]): boolean => weigh(channels) < 80;
+const NEARLY_BLACK = 70;
+
+/** How much lighter than the next darker one a color is that has to become lighter. */
+const APART = 16;
 
 /**
- * Paints the data of a chart, which have these colors, in a dark window. Grays change places there: black, the strongest
- * on a white page, is the lightest, and pale gray stays in the background. Where black and white mean themselves, all
- * grays become lighter instead. Other colors stay, unless they are too dark; then they are lighter, in a shade that no
- * other data have.
+ * Paints the data of a chart, which have these colors, in a dark window. A color keeps its hue, and what is darker than
+ * another stays so: bronze and silver, or coal and snow. One that would be lost is only as light as it has to be. Some grays
+ * speak of the page instead, and change with it: lines in nothing but black and gray are drawn as with ink, and pale gray
+ * without any black beside it is a ground or a rest.
  */
 export function makeDarkPainter(
   colors: unknown[],
   theme: ChartTheme,
-  hasBlackOrWhite: boolean,
+  hasLines: boolean,
 ): (color: unknown) => unknown {
-  const taken = colors
-    .map(readColor)
-    .filter((channels) => channels !== undefined)
-    .filter((channels) => !isGray(channels) && !isLost(channels));
-  const findShade = (channels: number[]): string => {
-    const shades = LIGHTER.map((share) => lighten(turn(channels, theme), share));
-    const differenceOf = (shade: number[]) => Math.min(...taken.map((other) => compare(shade, other)));
-    const shade = shades.find((one) => differenceOf(one) > ENOUGH) ?? shades[0]!;
-    taken.push(shade);
-    return writeColor(shade);
-  };
-  const found = new Map<string, string>();
-  return (color) => {
-    const channels = readColor(color);
-    if (!channels) return color;
-    if (isGray(channels)) return writeColor(hasBlackOrWhite ? lighten(channels, 0.4) : turn(channels, theme));
-    if (!isLost(channels)) return color;
-    const name = String(channels);
-    if (!found.has(name)) found.set(name, findShade(channels));
-    return found.get(name);
-  };
+  const read = colors.map(readColor).filter((channels) => channels !== undefined);
+  if (hasLines && read.every(isGray)) {
+    const isInk = (channels: number[]) => isGray(channels) || isLost(channels);
+    return (color) => change(color, (channels) => (isInk(channels) ? turn(channels, theme) : channels));
+  }
+  const [darkest = [0, 0, 0], ...others] = read.toSorted((one, other) => weigh(one) - weigh(other));
+  const seen = Math.hypot(75, 1.5 * weigh(channelsOf(theme.cardBg))); // also as a thin line
+  const shades = new Map<string, number[]>();
+  let [before, least] = [weigh(darkest), seen];
+  for (const channels of [darkest, ...others]) {
+    const own = weigh(channels);
+    least = Math.max(own, least + Math.min((own - before) / 2, APART));
+    before = own;
+    shades.set(String(channels), lift(channels, least));
+  }
+  const findShade = (channels: number[]) => shades.get(String(channels)) ?? lift(channels, seen);
+  const hasRest = weigh(darkest) > NEARLY_BLACK;
+  return (color) => (hasRest && isPaleGray(color) ? dimGround(color) : change(color, findShade));
+}
+
+function lift(channels: number[], weight: number): number[] {
+  let shade = channels;
+  for (let step = 1; weigh(shade) < weight && step < 255; step++)
+    shade = channels.map((channel) => Math.min(channel + step, 255));
+  return shade;
+}
+
+/** Nearly the color of a white page, but neither white itself nor a tint such as that of ice. */
+function isPaleGray(color: unknown): boolean {
+  const channels = readColor(color) ?? [0];
+  const [least, most] = [Math.min(...channels), Math.max(...channels)];
+  return least >= 220 && least < 250 && most - least < 15;
 }
 
 const LEAST_LIGHT = 30;
@@ -83,17 +94,13 @@ function turn(channels: number[], { cardBg }: ChartTheme): number[] {
   return channels.map((channel, at) => channel + change + ground[at]!);
 }
 
-/** The color of a line: only what would be lost on a dark card is another. */
-export function turnDark(color: string, theme: ChartTheme): string {
-  const channels = readColor(color);
-  return channels && isLost(channels) ? writeColor(turn(channels, theme)) : color;
-}
+/** The color of a line or a word in a diagram: only what would be lost on a dark card is another. */
+export const turnDark = (color: string, theme: ChartTheme): string =>
+  change(color, (channels) => (isLost(channels) ? turn(channels, theme) : channels)) as string;
 
 /** A step of a scale. The darkest become a little lighter still, for the dark numbers on them. */
-export function turnStep(color: unknown, theme: ChartTheme): unknown {
-  const channels = readColor(color);
-  return channels ? writeColor(lighten(turn(channels, theme), 0.3 * (1 - weigh(channels) / 255))) : color;
-}
+export const turnStep = (color: unknown, theme: ChartTheme): unknown =>
+  change(color, (channels) => lighten(turn(channels, theme), 0.3 * (1 - weigh(channels) / 255)));
 
 type Step = [channels: number[], before: number[]];
 const isNear = ([step, before]: Step): boolean => areNeighbors(step, before);
@@ -126,9 +133,11 @@ function areNeighbors(one: number[], other: number[]): boolean {
 }
 
 const PALE = 200;
+const DIM = 0.2;
 
 /** A marked area lies behind the data, and in a dark window a light one would outshine them. */
 export function dimGround(color: unknown): unknown {
-  const channels = readColor(color);
-  return channels && Math.max(...channels) > PALE ? `rgba(${channels.join(', ')}, 0.2)` : color;
+  const [red = 0, green = 0, blue = 0, opacity = 0] = parse(color);
+  const isShining = Math.max(red, green, blue) > PALE && opacity > DIM;
+  return isShining ? `rgba(${red}, ${green}, ${blue}, ${DIM})` : color;
 }

@@ -1,3 +1,4 @@
+import { color as css } from 'echarts/core';
 import { expect, test } from 'vitest';
 
 import { buildTheme, channelsOf } from '../../../../lib/chart-theme';
@@ -22,7 +23,7 @@ test('in a dark window a chart for a white page can be read', () => {
     toolbox: { feature: { saveAsImage: { backgroundColor: dark.cardBg } } },
     series: [
       { itemStyle: { color: '#f00', borderColor: dark.cardBg }, label: { show: true }, data: [1] },
-      { type: 'line', lineStyle: { color: '#ff6347' }, label: {} },
+      { type: 'line', lineStyle: { color: '#ff6347' }, itemStyle: { color: '#ff6347' }, label: {} },
     ],
   });
 });
@@ -31,7 +32,11 @@ const VIOLET_TO_YELLOW = ['#440154', '#21918c', '#fde725'];
 const BLUE_TO_RED = ['#313695', '#74add1', '#e0f3f8', '#ffffbf', '#fdae61', '#a50026'];
 
 test.each([
-  ['each step keeps its own color', ['#ebedf0', '#22c55e', '#ef4444'], ['#35383c', '#22c55e', '#ef4444']],
+  [
+    'each step keeps its own color',
+    ['#ebedf0', '#22c55e', '#ef4444'],
+    ['rgba(235, 237, 240, 0.2)', '#22c55e', '#ef4444'],
+  ],
   ['so do the colors of a mood', ['#fecaca', '#fde68a', '#22c55e'], ['#fecaca', '#fde68a', '#22c55e']],
   [
     'the lowest of one color is the darkest',
@@ -68,7 +73,7 @@ const PALE = {
 
 test('a light window keeps all colors of the data, and in a dark one the pale ones do not shine', () => {
   expect(paintForWindow(PALE, buildTheme(false, 'linear'))).toMatchObject(PALE);
-  const gray = '#383b40';
+  const gray = 'rgba(229, 231, 235, 0.2)';
   expect(paintForWindow(PALE, dark)).toMatchObject({
     series: [
       {
@@ -81,12 +86,16 @@ test('a light window keeps all colors of the data, and in a dark one the pale on
   });
 });
 
-const THEMES = ['reredorid', 'cupertino', 'gruvbox', 'aurora', 'linear'] as const;
+const DARK = (['reredorid', 'cupertino', 'gruvbox', 'aurora', 'linear'] as const).map((name) =>
+  buildTheme(true, name),
+);
 /** How well one can be seen on the other, from 1 to 21. */
 function contrastOf(...colors: [string, string]): number {
   const [dim, bright] = colors
     .map((color) =>
-      channelsOf(color)
+      css
+        .parse(color)!
+        .slice(0, 3)
         .map((channel, at) => [0.2126, 0.7152, 0.0722][at]! * (channel / 255) ** 2.2)
         .reduce((sum, part) => sum + part, 0.05),
     )
@@ -94,27 +103,48 @@ function contrastOf(...colors: [string, string]): number {
   return bright! / dim!;
 }
 
+const line = { type: 'line', markLine: { lineStyle: { color: 'red' } } };
+
 test.each([
-  ['a black line and a dashed plan', ['#000', '#aaa']],
-  ['a navy line and a dashed plan', ['navy', '#999']],
-  ['what was spent and a budget', ['#333333', '#cccccc']],
-  ['what is done and the rest', ['#1e40af', '#dbeafe']],
-  ['two shades of slate', ['#334155', '#94a3b8']],
-  ['two colors of the night', ['#0f172a', '#334155']],
-])('%s can be seen in every dark window, and the first stays the stronger one', (_, colors) => {
-  for (const name of THEMES) {
-    const theme = buildTheme(true, name);
-    const { color } = paintForWindow({ color: colors }, theme) as { color: [string, string] };
-    const [strong, weak] = color.map((one) => contrastOf(one, theme.cardBg));
-    expect(weak).toBeGreaterThan(1.4);
-    expect(strong).toBeGreaterThan(weak! * 1.1);
+  ['a black line and a dashed plan', ['rgb(0 0 0)', '#aaa']],
+  ['the lines of three years', ['#0f172a', 'slategray', '#cbd5e1']],
+])('%s can be seen in every dark window, and the first stays the strongest', (_, colors) => {
+  for (const theme of DARK) {
+    const option = {
+      series: colors.map((color) => ({ ...line, name: 'Black Friday', lineStyle: { color } })),
+    };
+    const { series } = paintForWindow(option, theme) as typeof option;
+    const contrasts = series.map(({ lineStyle }) => contrastOf(lineStyle.color, theme.cardBg));
+    expect(Math.min(...contrasts)).toBeGreaterThan(1.4);
+    expect(contrasts).toEqual(contrasts.toSorted((one, other) => other - one));
   }
 });
 
+test.each([
+  ['medals', ['#cd7f32', 'silver', 'gold']],
+  ['chocolate', ['#1e0f08', '#3d1c02', '#7b3f00', '#fff8dc']],
+  ['coffee', ['hsl(20, 49%, 15%)', '#6f4e37', '#c8a27c']],
+  ['coal and snow', ['#333', '#f1f5f9']],
+  ['blue', ['midnightblue', 'rgb(30, 64, 175)', '#2563eb', '#93c5fd']],
+  ['coal, sun and snow as lines', ['#333', '#f59e0b', '#fff'], 'line'],
+])(
+  'the colors of %s can be seen in every dark window, and stay in their order',
+  (_, colors, type = 'bar') => {
+    for (const theme of DARK) {
+      const { color } = paintForWindow({ color: colors, series: [{ type }] }, theme) as { color: string[] };
+      const contrasts = color.map((one) => contrastOf(one, theme.cardBg));
+      expect(contrasts[0]).toBeGreaterThan(2.2);
+      for (const [at, contrast] of contrasts.slice(1).entries())
+        expect(contrast).toBeGreaterThan(contrasts[at]! * 1.05);
+      expect(color.at(-1)).toBe(colors.at(-1));
+    }
+  },
+);
+
 test('a color that replaces another is that of no other data', () => {
-  for (const name of THEMES) {
+  for (const theme of DARK) {
     const option = { color: ['#1e3a8a', '#60a5fa', '#a3b4f0'] };
-    const { color } = paintForWindow(option, buildTheme(true, name)) as { color: string[] };
+    const { color } = paintForWindow(option, theme) as { color: string[] };
     expect(color.slice(1)).toEqual(option.color.slice(1));
     const [own, ...others] = color.map(channelsOf);
     for (const other of others)
@@ -122,15 +152,8 @@ test('a color that replaces another is that of no other data', () => {
   }
 });
 
-test('the games that white has won stay white, and those of black are darker', () => {
-  const names = [{ name: 'White' }, { name: 'Black' }];
-  const option = { color: ['#ffffff', '#333333'], series: [{ type: 'pie', data: names }] };
-  expect(paintForWindow(option, dark)).toMatchObject({ color: ['#ffffff', '#858585'] });
-});
-
 test('numbers can be read at both ends of a scale around zero, which are its strongest colors', () => {
-  for (const name of THEMES) {
-    const theme = buildTheme(true, name);
+  for (const theme of DARK) {
     const scale = { inRange: { color: ['#313695', '#ffffff', '#a50026'] } };
     const painted = paintForWindow({ visualMap: scale }, theme) as { visualMap: (typeof scale)[] };
     const [least, zero, most] = painted.visualMap[0]!.inRange.color;

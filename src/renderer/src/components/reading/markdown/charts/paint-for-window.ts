@@ -1,4 +1,4 @@
-import { isRecord, textOr } from '../../../../../../shared/values';
+import { isRecord, listOr, textOr } from '../../../../../../shared/values';
 import { type ChartTheme, mixColors } from '../../../../lib/chart-theme';
 import { listOf, type Part } from './chart-parts';
 import { dimGround, kindOfScale, makeDarkPainter, turnStep } from './data-colors';
@@ -14,7 +14,7 @@ const TEXTS = new Set([
   'detail',
   'rich',
 ]);
-const COLOR = /color$/i;
+const COLOR = /color0?$/i; // a candle has two
 const WHITE = /^(?:#fff(?:fff)?|white)$/i;
 
 /**
@@ -24,7 +24,7 @@ const WHITE = /^(?:#fff(?:fff)?|white)$/i;
  */
 export function paintForWindow(option: object, theme: ChartTheme): object {
   const paint = theme.isDark
-    ? makeDarkPainter(findColors(option, theme), theme, namesBlackOrWhite(option))
+    ? makeDarkPainter(findColors(option, theme), theme, hasOwnLines(option as Part, theme))
     : (color: unknown) => color;
   return paintParts(option, { ...theme, paint });
 }
@@ -40,13 +40,13 @@ function findColors(option: object, theme: ChartTheme): unknown[] {
   return colors;
 }
 
-/** Whether something in a chart is called so, such as the games that white has won. */
-const namesBlackOrWhite = (option: object): boolean =>
-  /\b(?:black|white)\b|[黑白]/i.test(
-    JSON.stringify(option, (name, part: unknown) =>
-      name === 'title' || COLOR.test(name) ? undefined : part,
-    ),
-  );
+/** Whether there are lines, and the author has chosen the color of every series. */
+function hasOwnLines({ baseOption, color, series }: Part, theme: ChartTheme): boolean {
+  if (isRecord(baseOption)) return hasOwnLines(baseOption, theme);
+  const all = listOf(series);
+  const isColored = (one: Part) => findColors({ series: [one] }, theme).length > 0;
+  return all.some(({ type }) => type === 'line') && (Boolean(color) || all.every(isColored));
+}
 
 /** The colors of the window, and those of the data in it. */
 interface Look extends ChartTheme {
@@ -100,6 +100,10 @@ function colorsOf(series: Part, index: number, look: Look): Part {
   const color = palette[index % palette.length]!;
   const merge = (name: string, colors: Part): Part => ({ [name]: { ...colors, ...(series[name] as Part) } });
   switch (series.type) {
+    case 'line':
+      return dotsOf(series);
+    case 'radar':
+      return { data: listOr(series.data).map((one) => (isRecord(one) ? { ...one, ...dotsOf(one) } : one)) };
     case 'boxplot':
       return merge('itemStyle', { color: `${color}40`, borderColor: color });
     case 'treemap':
@@ -119,6 +123,12 @@ function colorsOf(series: Part, index: number, look: Look): Part {
     default:
       return {};
   }
+}
+
+/** The dots of a line, its area and its mark in the legend have its color. */
+function dotsOf({ color, lineStyle, itemStyle }: Part): Part {
+  const own = isRecord(lineStyle) && !color ? lineStyle.color : undefined;
+  return own ? { itemStyle: { color: own, ...(itemStyle as Part) } } : {};
 }
 
 /** Colors for a range of numbers, or for the parts of one. */
@@ -207,6 +217,7 @@ function paintData(part: unknown, look: Look): unknown {
       if (TEXTS.has(name)) return [name, withoutColors(value)];
       // A white line between two slices stands for the page.
       if (name === 'borderColor' && WHITE.test(String(value))) return [name, look.cardBg];
+      if (name === 'shadowColor') return [name, value];
       if (COLOR.test(name)) return [name, paintColor(value, look)];
       const isOpaqueGround = look.isDark && GROUNDS.has(name) && !JSON.stringify(value).includes('"opacity"');
       return [name, paintData(value, isOpaqueGround ? { ...look, paint: dimGround } : look)];
