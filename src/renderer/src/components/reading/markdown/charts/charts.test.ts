@@ -67,6 +67,19 @@ test.each([
   expect(bars.data.map((value) => series[0]!.label.formatter({ value }))).toEqual([long, short]);
 });
 
+test('years on an axis of numbers have no commas, and other numbers and the lengths of bars stay', () => {
+  const labelOf = (type: string, places: number[]) => {
+    const series = [{ type, data: places.map((place, index) => [place, index]) }];
+    const { xAxis } = writeForReader({ xAxis: {}, yAxis: {}, series }, 'en') as {
+      xAxis: { scale?: boolean; axisLabel?: { formatter: (value: number) => string } }[];
+    };
+    return [xAxis[0]!.axisLabel?.formatter(2015), xAxis[0]!.scale];
+  };
+  expect(labelOf('line', [2015, 2026])).toEqual(['2015', true]);
+  expect(labelOf('bar', [1950, 2015])).toEqual(['2015', false]);
+  expect(labelOf('scatter', [2015, 60000])).toEqual([undefined, undefined]);
+});
+
 test('in a narrow Gantt chart the names stand above their bars, and none leaves it', async () => {
   const { default: mermaid } = await import('mermaid');
   const code = `gantt

@@ -22,6 +22,23 @@ function writeNumber(value: unknown, language: Language): string {
 
 const valueOf = (item: unknown): unknown => (isRecord(item) ? item.value : item);
 
+const isYear = (place: number): boolean => Number.isInteger(place) && place >= 1500 && place < 2200;
+
+/** An axis of numbers would write 2026 as "2,026", name 2025.5 between two years, and begin with 0. */
+function writeYears(axis: Part, index: number, { series, dataset }: Part): Part {
+  const onAxis = listOf(series).filter(({ xAxisIndex }) => numberOr(xAxisIndex, 0) === index);
+  const places = onAxis
+    .flatMap(({ data }) => listOr(data ?? (isRecord(dataset) && dataset.source)))
+    .map((item) => listOr(valueOf(item))[0])
+    .filter((place) => typeof place === 'number');
+  const isNumeric = !axis.data && (axis.type ?? 'value') === 'value';
+  if (!isNumeric || places.length === 0 || !places.every(isYear)) return axis;
+  const scale = onAxis.every(({ type }) => type !== 'bar'); // horizontal bars have their beginning at 0
+  const inTooltip = { formatter: ({ value }: { value: unknown }) => String(value) };
+  const axisLabel = { formatter: String, ...(axis.axisLabel as Part) };
+  return { scale, minInterval: 1, axisPointer: { label: inTooltip }, ...axis, axisLabel };
+}
+
 /** Writes dates and numbers as the reader does, and colors prices: what rises is green in the West and red in China. */
 export function writeForReader(option: object, language: Language): object {
   const chart = option as Part;
@@ -51,7 +68,9 @@ export function writeForReader(option: object, language: Language): object {
   };
   return {
     ...chart,
-    ...(chart.xAxis ? { xAxis: listOf(chart.xAxis).map(writeAxis) } : {}),
+    ...(chart.xAxis
+      ? { xAxis: listOf(chart.xAxis).map((axis, index) => writeAxis(writeYears(axis, index, chart))) }
+      : {}),
     ...(chart.yAxis ? { yAxis: listOf(chart.yAxis).map(writeAxis) } : {}),
     ...(Array.isArray(chart.series) && { series: series.map(writeSeries) }),
   };
