@@ -34,10 +34,11 @@ interface ThemeColors {
   gradientEnd: string;
 }
 
-/** For more than eight series or slices: the colours of the palette, and then paler ones. */
-const longPalette = ({ palette, cardBg }: ChartTheme): string[] => [
+/** For more than eight series or slices: the colours of the palette, then paler ones, and then stronger ones. */
+const longPalette = ({ palette, cardBg, textColor }: ChartTheme): string[] => [
   ...palette,
   ...palette.map((color) => mixColors(color, cardBg, 0.5)),
+  ...palette.map((color) => mixColors(color, textColor, 0.5)),
 ];
 
 /**
