@@ -1,4 +1,4 @@
-import { findUnreadable } from './chart-values';
+import { findEmpty, findUnreadable, readNumbers } from './chart-values';
 import { FAILURES, textOf } from './failures';
 import { isRecord, messageOf, numberOr, textOr } from './values';
 
@@ -41,8 +41,9 @@ export function validateChartOption(json: string, { isStrict = false } = {}): Ch
   }
   if (!isRecord(option)) return { valid: false, errors: [FAILURES.chartNoObject.text] };
   const errors = findErrors(option);
-  if (errors.length === 0 && isStrict) errors.push(...findUnreadable(option));
-  return errors.length > 0 ? { valid: false, errors } : { valid: true, option };
+  const read = isStrict ? option : readNumbers(option);
+  if (errors.length === 0) errors.push(...(isStrict ? findUnreadable(read) : findEmpty(read)));
+  return errors.length > 0 ? { valid: false, errors } : { valid: true, option: read };
 }
 
 function findErrors(option: Record<string, unknown>): string[] {

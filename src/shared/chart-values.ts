@@ -11,12 +11,21 @@ type Kind = 'number' | 'date' | 'any';
  */
 export function findUnreadable(option: Part): string[] {
   const name = findFunction(option, '');
-  const value = findValue(option);
+  const example = '"{value} €", "{b}: {c}"';
   return [
-    ...(name ? [textOf(FAILURES.chartHasFunction, { name, example: '"{value} €", "{b}: {c}"' })] : []),
-    ...(value ? [textOf(value.isDate ? FAILURES.chartNoDate : FAILURES.chartNoNumber, value)] : []),
+    ...(name ? [textOf(FAILURES.chartHasFunction, { name, example })] : []),
+    ...describe(checkData(option).find(Boolean)),
   ];
 }
+
+/** The same for the window, which draws what it can: where nothing can be read, there would only be an empty card. */
+export function findEmpty(option: Part): string[] {
+  const checked = checkData(option);
+  return checked.every((one) => one && !one.isDate) ? describe(checked[0]) : []; // the library reads more dates
+}
+
+const describe = (value?: Unreadable): string[] =>
+  value ? [textOf(value.isDate ? FAILURES.chartNoDate : FAILURES.chartNoNumber, value)] : [];
 
 const FUNCTION = /^\s*(?:async\s+)?(?:function\b[^(]*\(|\(?[\w$\s,]*\)?\s*=>)/;
 
@@ -73,46 +82,48 @@ function firstOf<Entry, Found>(
   return undefined;
 }
 
-const findValue = (option: Part): Unreadable | undefined =>
-  findInDataset(option) ??
-  firstOf(listOr(option.series), (one, index) => {
-    if (!isRecord(one)) return undefined;
+/** What cannot be read in each item of the data, or nothing. */
+const checkData = (option: Part): (Unreadable | undefined)[] => [
+  ...checkDataset(option),
+  ...listOr(option.series).flatMap((one, index) => {
+    if (!isRecord(one)) return [];
     const name = `series[${index}]`;
     if (/^(?:treemap|sunburst|sankey)$/.test(textOr(one.type, ''))) {
       const links = one.links ? 'links' : 'edges';
-      return findInTree(one.data, `${name}.data`) ?? findInTree(one[links], `${name}.${links}`);
+      return [...checkTree(one.data, `${name}.data`), ...checkTree(one[links], `${name}.${links}`)];
     }
     const kinds = kindsOf(one, option);
-    return firstOf(listOr(one.data), (item, at) => {
+    return listOr(one.data).map((item, at) => {
       const value = isRecord(item) ? item.value : item;
       const place = `${name}.data[${at}]`;
       return Array.isArray(value) ? checkRow(value, kinds.list, place) : check(value, kinds.single, place);
     });
-  });
+  }),
+];
 
-const findInTree = (items: unknown, name: string): Unreadable | undefined =>
-  firstOf(listOr(items), (item, index) => {
-    if (!isRecord(item) || Array.isArray(item.value)) return undefined;
+const checkTree = (items: unknown, name: string): (Unreadable | undefined)[] =>
+  listOr(items).flatMap((item, index) => {
+    if (!isRecord(item) || Array.isArray(item.value)) return [];
     const place = `${name}[${index}]`;
-    return check(item.value, 'number', `${place}.value`) ?? findInTree(item.children, `${place}.children`);
+    return [check(item.value, 'number', `${place}.value`), ...checkTree(item.children, `${place}.children`)];
   });
 
 const HAS_NAMED_ROWS = /^(?:line|bar|pictorialBar|pie|funnel)$/;
 
 /** A table has names or dates in its first column, and then a column of numbers for each series. */
-function findInDataset(option: Part): Unreadable | undefined {
+function checkDataset(option: Part): (Unreadable | undefined)[] {
   const { dataset } = option;
   const series = listOr(option.series).filter(isRecord);
   const isPlain = series.every(
     (one) => HAS_NAMED_ROWS.test(textOr(one.type, '')) && !one.data && !one.encode && !one.seriesLayoutBy,
   );
-  if (!isRecord(dataset) || dataset.dimensions || !isPlain || !series[0]) return undefined;
+  if (!isRecord(dataset) || dataset.dimensions || !isPlain || !series[0]) return [];
   const [x = 'any', y = 'any'] = option.xAxis ? kindsOf(series[0], option).list : [];
   const kinds: Kind[] = [y === 'any' ? 'any' : x, ...series.map((): Kind => 'number')];
-  return firstOf(listOr(dataset.source), (row, index) => {
+  return listOr(dataset.source).flatMap((row, index) => {
     const name = `dataset.source[${index}]`;
-    if (isRecord(row)) return checkRow(Object.values(row), kinds, name);
-    return index > 0 ? checkRow(listOr(row), kinds, name) : undefined; // the first has the names of the columns
+    if (isRecord(row)) return [checkRow(Object.values(row), kinds, name)];
+    return index > 0 ? [checkRow(listOr(row), kinds, name)] : []; // the first has the names of the columns
   });
 }
 
@@ -154,4 +165,43 @@ function kindsOf(series: Part, option: Part): { single: Kind; list: Kind[] } {
     default:
       return { single: 'any', list: [] };
   }
+}
+
+const AMOUNT = /^(\p{Sc}?)\s*(-?(?:[1-9]\d{0,2}(?:,\d{3})+(?:\.\d+)?|\d+(?:\.\d+)?))\s*([\p{Sc}%]?)$/u;
+
+/** "1,200" and "900 €". A number is never guessed: "1.200 €" may be one euro or a thousand. */
+function readAmount(text: string): { number: number; unit: string } | undefined {
+  const [, sign = '', number = '', unit = ''] = AMOUNT.exec(text.trim()) ?? [];
+  const isClear = number && !/^-?\d{1,3}\.\d{3}$/.test(number);
+  return isClear ? { number: Number(number.replaceAll(',', '')), unit: sign + unit } : undefined;
+}
+
+/** Reads the texts of each series as numbers if they can mean nothing else, and all have the same unit. */
+export const readNumbers = (option: Part): Part => ({
+  ...option,
+  ...(Array.isArray(option.series) && {
+    series: option.series.map((one: unknown) =>
+      isRecord(one) ? readSeries(one, kindsOf(one, option)) : one,
+    ),
+  }),
+});
+
+function readSeries(series: Part, { single, list }: ReturnType<typeof kindsOf>): Part {
+  const mapTexts = (read: (text: string) => unknown) => {
+    const readValue = (value: unknown, kind?: Kind) =>
+      kind === 'number' && typeof value === 'string' && !isReadable(value, kind) ? read(value) : value;
+    const readEntry = (entry: unknown): unknown =>
+      Array.isArray(entry)
+        ? entry.map((value, column) => readValue(value, list[column]))
+        : readValue(entry, single);
+    return listOr(series.data).map((item) =>
+      isRecord(item) ? { ...item, value: readEntry(item.value) } : readEntry(item),
+    );
+  };
+  const amounts: ReturnType<typeof readAmount>[] = [];
+  mapTexts((text) => /\d/.test(text) && amounts.push(readAmount(text))); // others, such as "n/a", are gaps
+  const units = new Set(amounts.map((amount) => amount?.unit).filter((unit) => unit !== ''));
+  return amounts.length === 0 || units.has(undefined) || units.size > 1
+    ? series
+    : { ...series, data: mapTexts((text) => readAmount(text)?.number) };
 }
