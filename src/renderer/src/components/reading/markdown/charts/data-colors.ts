@@ -4,7 +4,7 @@ import { channelsOf, type ChartTheme } from '../../../../lib/chart-theme';
 
 /** Red, green, blue and opacity. The library reads "rgb(0, 0, 0)", but not "rgb(0 0 0)". */
 const parse = (color: unknown): number[] =>
-  (typeof color === 'string' && css.parse(color.replace(/[\s,/]+/g, ','))) || [];
+  (typeof color === 'string' && css.parse(color.replace(/(?<=[\w%.])[\s,/]+(?=[\d.-])/g, ','))) || [];
 
 /** Red, green and blue of any color that can be seen. */
 function readColor(color: unknown): number[] | undefined {
@@ -81,7 +81,7 @@ function lift(channels: number[], weight: number): number[] {
 function isPaleGray(color: unknown): boolean {
   const channels = readColor(color) ?? [0];
   const [least, most] = [Math.min(...channels), Math.max(...channels)];
-  return least >= 220 && least < 250 && most - least < 15;
+  return least >= 220 && least < 245 && most - least < 15;
 }
 
 const LEAST_LIGHT = 30;

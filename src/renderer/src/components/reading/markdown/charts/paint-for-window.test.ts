@@ -126,12 +126,15 @@ test.each([
   ['coffee', ['hsl(20, 49%, 15%)', '#6f4e37', '#c8a27c']],
   ['coal and snow', ['#333', '#f1f5f9']],
   ['blue', ['midnightblue', 'rgb(30, 64, 175)', '#2563eb', '#93c5fd']],
-  ['coal, sun and snow as lines', ['#333', '#f59e0b', '#fff'], 'line'],
+  ['coal, sun and snow as lines', ['rgb( 51, 51, 51 )', '#f59e0b', '#fff'], 'line'],
+  ['a game as lines', ['#000', '#bbb'], 'line', 'Black'],
 ])(
   'the colors of %s can be seen in every dark window, and stay in their order',
-  (_, colors, type = 'bar') => {
+  (_, colors, type = 'bar', name = '') => {
     for (const theme of DARK) {
-      const { color } = paintForWindow({ color: colors, series: [{ type }] }, theme) as { color: string[] };
+      const { color } = paintForWindow({ color: colors, series: [{ type, name }] }, theme) as {
+        color: string[];
+      };
       const contrasts = color.map((one) => contrastOf(one, theme.cardBg));
       expect(contrasts[0]).toBeGreaterThan(2.2);
       for (const [at, contrast] of contrasts.slice(1).entries())

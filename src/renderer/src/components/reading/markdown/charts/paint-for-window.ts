@@ -1,6 +1,6 @@
 import { isRecord, listOr, textOr } from '../../../../../../shared/values';
 import { type ChartTheme, mixColors } from '../../../../lib/chart-theme';
-import { listOf, type Part } from './chart-parts';
+import { listOf, nameOf, type Part } from './chart-parts';
 import { dimGround, kindOfScale, makeDarkPainter, turnStep } from './data-colors';
 
 const TEXTS = new Set([
@@ -40,10 +40,13 @@ function findColors(option: object, theme: ChartTheme): unknown[] {
   return colors;
 }
 
-/** Whether there are lines, and the author has chosen the color of every series. */
+const BLACK_OR_WHITE = /^(?:black|white|[黑白].?)$/i;
+
+/** Whether there are lines, and the author has chosen the color of every series, but none for being called black or white. */
 function hasOwnLines({ baseOption, color, series }: Part, theme: ChartTheme): boolean {
   if (isRecord(baseOption)) return hasOwnLines(baseOption, theme);
   const all = listOf(series);
+  if (all.some((one) => BLACK_OR_WHITE.test(nameOf(one)))) return false;
   const isColored = (one: Part) => findColors({ series: [one] }, theme).length > 0;
   return all.some(({ type }) => type === 'line') && (Boolean(color) || all.every(isColored));
 }
