@@ -133,7 +133,7 @@ test('a request for consent stays under the pointer while the answer above it gr
   expect(Math.abs((await placeOf('Allow execution')) - top)).toBeLessThan(3);
 });
 
-test('a request for consent that came to rest under the pointer is seen whole once the pointer leaves it', async () => {
+test('a request for consent that comes to rest under the pointer is seen whole', async () => {
   const { page, model } = chat;
   const remove = (folder: string) => [{ name: 'bash', args: { command: `rm -r ${folder}` } }];
   const text = Array.from({ length: 12 }, (_, line) => `Step ${line}.\n\n`);
@@ -149,10 +149,9 @@ test('a request for consent that came to rest under the pointer is seen whole on
   await page.waitForSelector('.danger-card button:first-of-type:enabled'); // no click in its first moment counts
   await chat.click('Allow execution');
   await chat.sees('rm -r Two');
-  await expect.poll(() => page.$$eval('.danger-card:hover', (cards) => cards.length)).toBe(1);
-  expect(await placeOf('Allow execution')).toBeGreaterThan(540); // behind the composer
+  await expect.poll(() => placeOf('Allow execution')).toBeLessThan(540); // above the composer
+  expect(await page.$$eval('.danger-card:hover', (cards) => cards.length)).toBe(1);
   await page.mouse.move(700, 30);
-  await expect.poll(() => placeOf('Allow execution')).toBeLessThan(540);
   await atEnd();
 
   // A place that the person has chosen since then stays.

@@ -66,7 +66,7 @@ export function Sheet({
         onMouseDown={(event) => event.preventDefault()} // keeps the focus in the sheet
         aria-hidden
       />
-      <FocusScope.Root asChild trapped={open} loop>
+      <FocusScope.Root asChild trapped={open} loop onMountAutoFocus={focusSheet}>
         <div
           role="dialog"
           aria-modal
@@ -81,6 +81,12 @@ export function Sheet({
     </>,
     document.body,
   );
+}
+
+/** Its first button may be a switch, which the next blank would turn off. */
+function focusSheet(event: Event): void {
+  event.preventDefault();
+  (event.currentTarget as HTMLElement).focus({ preventScroll: true });
 }
 
 /** True shortly after a sheet has opened by itself; a click beside it then closes it. */

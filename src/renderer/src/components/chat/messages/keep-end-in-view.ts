@@ -4,6 +4,8 @@ import { createChatScrollFollower, EASING_FACTOR } from '../chat-scroll-follower
 import { createReadingPlace } from './reading-place';
 
 const NEAR_BOTTOM_PX = 150;
+/** By so much a card may be cut and still show its buttons: each new line of an answer moves it down for a moment. */
+const LINE_PX = 24;
 /** Keys that scroll up, or that open or focus something in the list. They pause the auto-scroll. */
 const KEYS_THAT_LEAVE = new Set(['ArrowUp', 'PageUp', 'Home', 'Enter', ' ', 'Tab']);
 
@@ -40,7 +42,7 @@ export function keepEndInView(list: HTMLElement) {
   /** Keeps a card that awaits an answer under the pointer: another one would slide there, right before the click. */
   const holdCard = (): boolean => {
     const hovered = list.querySelector('[data-awaits-answer]:hover');
-    const card = hovered && isCutQuestion(list, hovered) ? null : hovered;
+    const card = hovered && hovered !== held?.card && isCut(list, hovered) ? null : hovered;
     const top = card?.getBoundingClientRect().top ?? 0;
     if (card && card === held?.card) list.scrollTop += top - held.top;
     else held = card ? { card, top } : undefined;
@@ -159,13 +161,12 @@ const belongsToAnswer = (target: EventTarget | null): boolean =>
   target instanceof Element && target.closest('[data-awaits-answer]') !== null;
 
 /**
- * Whether the lower end of a question is out of sight, with its buttons. It slides on under the pointer until it is seen
- * whole: other than a consent, an answer that was clicked by mistake does no harm.
+ * Whether the lower end of a card is out of sight, with its buttons. It slides on under the pointer until it is seen whole;
+ * a consent ignores a click right after that.
  */
-function isCutQuestion(list: HTMLElement, card: Element): boolean {
-  if (!card.matches('.question-card')) return false;
+function isCut(list: HTMLElement, card: Element): boolean {
   const end = list.getBoundingClientRect().bottom - parseFloat(getComputedStyle(list).scrollPaddingBottom);
-  return card.getBoundingClientRect().bottom > end;
+  return card.getBoundingClientRect().bottom > end + LINE_PX;
 }
 
 /** Scrolls the message that was just sent to the top, as far as there is content below it. */

@@ -152,6 +152,8 @@ test('a running command shows its newest lines and its time, then how it ended',
   view.rerender(<ToolCall part={part('bash', { result: '{"exitCode":2,"stdout":"done"}' })} />);
   expect(text()).toMatch(/exit 2done/);
   expect(head().textContent).toContain('exit 2');
+  view.rerender(<ToolCall part={part('bash', { result: '{"exitCode":null,"timedOut":true}' })} />);
+  expect(screen.queryByLabelText('Done')).toBeNull();
   vi.useRealTimers();
 });
 

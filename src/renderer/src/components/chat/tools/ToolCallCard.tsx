@@ -60,7 +60,7 @@ export const ToolCallCard = memo(function ToolCallCard({ noPadding = false, ...c
           {status === 'done' && errorCode === undefined && (
             <CircleCheck className="text-success" aria-label={text.done} aria-hidden={false} role="img" />
           )}
-          {status === 'done' && errorCode !== undefined && (
+          {status === 'done' && typeof errorCode === 'number' && (
             <code className="text-xs text-destructive">{`exit ${errorCode}`}</code>
           )}
           <ChevronRight className="tool-card-chevron" />

@@ -22,9 +22,13 @@ function findStatus({ result, status }: ToolCallPart): ToolCardStatus {
   return result ? 'done' : 'calling'; // a command in the background has answered, although it is still running
 }
 
-/** The exit code of a shell command that ended with another one than 0. It is neither a failed call nor a success. */
-export function getErrorCode(result: string | undefined): number | undefined {
-  const { exitCode } = parseRecord(result) ?? {};
+/**
+ * The exit code of a shell command that ended with another one than 0, or null when it was stopped. It is neither a failed
+ * call nor a success.
+ */
+export function getErrorCode(result: string | undefined): number | null | undefined {
+  const { exitCode, backgrounded, status } = parseRecord(result) ?? {};
+  if (exitCode === null) return backgrounded || status ? undefined : null;
   return typeof exitCode === 'number' && exitCode !== 0 ? exitCode : undefined;
 }
 

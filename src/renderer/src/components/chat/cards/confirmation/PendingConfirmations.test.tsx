@@ -121,6 +121,22 @@ test('an id that is used again stands for the newer question alone', async () =>
   expect(bridge.callsOf('sendAIBashConfirmResponse')).toEqual([]);
 });
 
+test('a project card replaces an older one of its conversation, whose time has run out', async () => {
+  const ask = (callId: string, conversationId: string) =>
+    act(() =>
+      bridge.fire('onAIProjectConfirmRequest', { callId, conversationId, project: 'Garden', reason: callId }),
+    );
+  ask('first', 'a');
+  ask('other', 'b');
+  ask('second', 'a');
+  expect(screen.getAllByText(/first|other|second/).map((reason) => reason.textContent)).toEqual([
+    'other',
+    'second',
+  ]);
+  await press('Cancel');
+  await press('Cancel');
+});
+
 test('a project card is gone with its answer, and only consent names a project', async () => {
   askProject('one', 'Garden');
   askProject('two', 'Garden');

@@ -36,7 +36,14 @@ export function followConfirmations(): () => void {
       usePendingConfirmations.setState(({ commands }) => ({ commands: add(commands, request) })),
     ),
     api.onAIProjectConfirmRequest((request) =>
-      usePendingConfirmations.setState(({ projects }) => ({ projects: add(projects, request) })),
+      usePendingConfirmations.setState(({ projects }) => ({
+        projects: add(
+          projects.filter(
+            ({ conversationId }) => !conversationId || conversationId !== request.conversationId,
+          ),
+          request,
+        ),
+      })),
     ),
     api.onAIHilRequest((request) =>
       usePendingConfirmations.setState(({ questions }) => ({ questions: add(questions, request) })),

@@ -14,6 +14,10 @@ const TEXT = {
   zh: { title: '选择技能', hint: '/ 快捷指令', nothingFound: '未找到匹配技能', active: '已激活' },
 };
 
+const COMMANDS = ['compact', 'goal'];
+const isCommand = (query: string): boolean =>
+  COMMANDS.some((name) => name.startsWith(query) || query.startsWith(`${name} `));
+
 interface SkillPopoverProps {
   /** What was typed after the "/". */
   query: string;
@@ -41,7 +45,7 @@ export function SkillPopover({
     const skill = found[index];
     if (skill) onSelect(skill);
   };
-  const isHidden = mayBeText && found.length === 0;
+  const isHidden = (mayBeText || isCommand(query)) && found.length === 0;
   const { entryProps, activeId } = useHighlight(found.length, choose, {
     onClose,
     isHidden,

@@ -1,7 +1,7 @@
 import { memo, useMemo } from 'react';
 
 import { useText } from '../../../../lib/language';
-import { parseRecord, shownText } from '../../../../lib/read-result';
+import { parseRecord } from '../../../../lib/read-result';
 import { Badge } from '../../../ui/Badge';
 import { LongText } from '../../../ui/LongText';
 import { RawText } from '../ResultLines';
@@ -16,9 +16,9 @@ export const BashResultBlock = memo(function BashResultBlock({ result }: { resul
   return (
     <>
       <p className="flex items-center gap-2">
-        <code className={exitCode === 0 ? 'text-success' : 'text-destructive'}>
-          {`exit ${shownText(exitCode)}`}
-        </code>
+        {typeof exitCode === 'number' && (
+          <code className={exitCode === 0 ? 'text-success' : 'text-destructive'}>{`exit ${exitCode}`}</code>
+        )}
         {timedOut === true && <Badge tone="warning">{text.timedOut}</Badge>}
         {stalled === true && <Badge tone="warning">{text.stalled}</Badge>}
         {backgrounded === true && <Badge tone="info">{text.inBackground}</Badge>}
