@@ -3,9 +3,9 @@ import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { PAGE_ORIGIN, type PointerArea } from '../../shared/wire';
+import { setPreferences } from './browser-preferences';
 import { type BrowserProcess, handToRunningBrowser, startBrowserProcess } from './browser-process';
 import type { DevtoolsPipe, DevtoolsSession } from './devtools-pipe';
-import { allowLocalNetwork } from './site-permissions';
 
 export interface BrowserOptions {
   program: string;
@@ -74,7 +74,7 @@ export async function startBrowser(options: BrowserOptions, background: string):
   const { program, profile, isVisible, title, extraArguments } = options;
   // A service worker that a foreign page once registered for the page's own address would answer in our place.
   rmSync(join(profile, 'Default/Service Worker'), { recursive: true, force: true });
-  allowLocalNetwork(profile, PAGE_ORIGIN);
+  setPreferences(profile, PAGE_ORIGIN);
   const first = blankPage(title, background);
   const args = [
     `--class=${title}`, // taskbars group windows by their window class

@@ -7,13 +7,15 @@ import { readUtf8Sync } from '../files';
 /** Loading from this computer and from the home network, by the names in the browser's preferences. */
 const PERMISSIONS = ['loopback_network', 'local_network', 'local_network_access'];
 const ALLOW = 1;
+/** Whether a small window of the browser opens after each download. It would cover the first buttons of the page. */
+const OPENS = 'partial_view_enabled';
 
 /**
- * Lets pages of this origin load images from this computer and the home network without a question, which would name an
- * address that nobody knows. It stands in the browser's preferences, as if a person had allowed it, because the same
- * permission given over the DevTools protocol would also hold for web pages in frames. Call it before the browser runs.
+ * Sets what neither a flag nor a page can. Pages of this origin load images from this computer and the home network without a
+ * question, which would name an address that nobody knows: the same permission given over the DevTools protocol would also
+ * hold for web pages in frames. Call it before the browser runs.
  */
-export function allowLocalNetwork(profile: string, origin: string): void {
+export function setPreferences(profile: string, origin: string): void {
   const folder = join(profile, 'Default');
   const file = join(folder, 'Preferences');
   const stored = tryTo(() => JSON.parse(readUtf8Sync(file)) as unknown);
@@ -24,8 +26,10 @@ export function allowLocalNetwork(profile: string, origin: string): void {
     const { setting } = recordIn(sites, site);
     return setting !== ALLOW;
   });
-  if (missing.length === 0) return;
+  const downloads = recordIn(preferences, 'download_bubble');
+  if (missing.length === 0 && downloads[OPENS] === false) return;
   for (const sites of missing) sites[site] = { setting: ALLOW };
+  downloads[OPENS] = false;
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   writeFileSync(file, JSON.stringify(preferences), { mode: 0o600 });
 }
