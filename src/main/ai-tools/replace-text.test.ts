@@ -137,6 +137,16 @@ test.each([
   expect('error' in edited ? undefined : edited.text).toBe(expected);
 });
 
+test.each([
+  ['Tea 200, milk 200', /or set replace_all/],
+  ['Rent 1,200, food 200', /replace_all would also change/],
+  ['Rent 1200, food 200, tea 200', /replace_all would also change/],
+])('200 to 300 in %j is refused with the advice that helps', (text, hint) => {
+  expect(replaceText(text, { old_string: '200', new_string: '300' })).toMatchObject({
+    hint: expect.stringMatching(hint),
+  });
+});
+
 test('places that differ in marks are named when all others are replaced', () => {
   const all = (text: string, old_string: string, new_string: string) =>
     replaceText(text, { old_string, new_string, replace_all: true });

@@ -24,6 +24,8 @@ type Replaced =
 const MAX_LENGTH_TO_COMPARE = 1_000_000;
 
 const MORE_CONTEXT = 'Provide more surrounding context to make it unique, or set replace_all to true';
+const MORE_CONTEXT_ONLY =
+  'Provide more surrounding context to make it unique. replace_all would also change parts of longer numbers.';
 /** Here `replace_all` would change only some of them. */
 const OTHER_MARKS =
   'The places differ only in marks, such as quotes, dashes and blanks. Send the one that you mean as "places" shows it.';
@@ -47,9 +49,13 @@ export function replaceText(text: string, edit: Edit): Replaced {
   const alike = isComparable && count <= MAX_PLACES ? findAlike(text, edit.old_string) : [];
   const others = alike.filter((one) => exact.every(({ start, end }) => one.end <= start || one.start >= end));
   if (exact.length + others.length > 1) {
+    const isInNumber =
+      exact.some((place) => splitsGroups(text, place)) ||
+      exactPlaces(text, edit.old_string, () => true).count > count;
+    const moreContext = isInNumber ? MORE_CONTEXT_ONLY : MORE_CONTEXT;
     return {
       error: textOf(FAILURES.oldTextNotUnique, { n: count + others.length }),
-      hint: others.length > 0 ? OTHER_MARKS : MORE_CONTEXT,
+      hint: others.length > 0 ? OTHER_MARKS : moreContext,
       places: isComparable ? showPlaces(text, [...exact, ...others]) : undefined,
     };
   }
