@@ -133,20 +133,25 @@ test.each([
   ],
   [
     'a cell that answers for several columns',
-    `<main>${about}<table><tr><th>Day</th><th>Morning</th><th>Evening</th></tr><tr><td>Sun</td><td colspan="2">closed</td></tr><tr><td colspan="3">Call us</td></tr></table></main>`,
-    /\| Sun \| closed \| closed \|\n\| Call us \| +\| +\|$/,
+    `<main>${about}<table><tr><th>Day</th><th>Morning</th><th>Evening</th></tr><tr><td>Sun</td><td colspan="2">closed</td></tr><tr><td>Fee</td><td colspan="2">10 €</td></tr><tr><td colspan="3">Call us</td></tr></table></main>`,
+    /\| Sun \| closed \| closed \|\n\| Fee \| 10 € \| +\|\n\| Call us \| +\| +\|$/,
   ],
   [
     'digits that are raised, lowered or small',
-    `<main>${about}<p><span>2</span><sup>49</sup> €, 3<small>49</small> €, 300<sup><a href="#1">1</a></sup>, 9<sup>00</sup>–18<sup>30</sup>, 10<sup>-6</sup>, O(2<sup>n</sup>),
-      1<sup>1</sup>/<sub>2</sub> cups, log<sub>2</sub>8, 1<sup>st</sup>, 1890<sup>[1]</sup>, H<sub>2</sub>O</p></main>`,
-    /reader\.\s+2⁴⁹ €, 3 49 €, 300\[¹\]\(#1\), 9⁰⁰–18³⁰, 10⁻⁶, O\(2ⁿ\), 1¹\/₂ cups, log₂8, 1st, 1890\\\[1\\\], H2O$/,
+    `<main>${about}<p><span>2</span><sup>49</sup> €, 3<small>49</small> €, 300<sup><a href="#1">1</a></sup>, 9<sup>00</sup>–18<sup>30</sup>, 10<sup>-6</sup>, O(2<sup>n</sup>), 2<sup>k+1</sup>, 5<sup>49 EUR</sup>,
+      1<sup>1</sup>/<sub>2</sub> cups, log<sub>2</sub>8, 1<sup>st</sup>, 1890<sup>[1]</sup>, H<sub>2</sub>O</p><p><sup>31.12.2026 ends the price of 199 €</sup></p></main>`,
+    /reader\.\s+2⁴⁹ €, 3 49 €, 300\[¹\]\(#1\), 9⁰⁰–18³⁰, 10⁻⁶, O\(2ⁿ\), 2ᵏ⁺¹, 5 49 EUR, 1¹\/₂ cups, log₂8, 1st, 1890\\\[1\\\], H2O\s+31\.12\.2026 ends the price of 199 €$/,
   ],
   [
-    'prices and trains that are struck through',
-    `<style>a:hover, .uvp { text-decoration: line-through }</style><main>${about}<p><b class="uvp">€10</b><s>€9</s> €8 <!-- --><span style="text-decoration: line-through">€7</span> €6 <span class="price-tag__old">5 €</span><span>4 €</span></p><del><div>€3</div></del><div class="old-price-box">€2 €1</div>
-      <table><tr><th>Time</th><th>Train</th></tr><tr class="line-through"><td>9:12</td><td>IC 4</td></tr></table></main>`,
-    /reader\.\s+\*\*~~€10~~\*\* ~~€9~~ €8 ~~€7~~ €6 ~~5 €~~ 4 €\s+~~€3~~\s+€2 €1\s[^]*\| ~~9:12~~ \| ~~IC 4~~ \|$/,
+    'prices and trains that are struck through, and not what is only named so',
+    `<style>.price { text-decoration: line-through }</style><main>${about}<p><b class="price has-old-price">€10</b><s style="text-decoration: line-through">€9</s> €8 <!-- --><span style="text-decoration: line-through">€7</span> €6</p><del><div>€3</div></del>
+      <table><tr><th>Time</th><th>Train</th></tr><tr style="text-decoration: line-through"><td>9:12</td><td>IC 4</td></tr></table></main>`,
+    /reader\.\s+\*\*€10\*\* ~~€9~~ €8 ~~€7~~ €6\s+~~€3~~\s[^]*\| ~~9:12~~ \| ~~IC 4~~ \|$/,
+  ],
+  [
+    'a table, code and things to do that are struck through',
+    `<main>${about}<del><p>Old</p><table><tr><th>Day</th></tr><tr><td>Sun</td></tr></table><pre>a\nb</pre><ul><li><input type="checkbox" checked disabled>Milk</li></ul></del></main>`,
+    /reader\.\s+~~Old~~\n\n\| ~~Day~~ \|\n\| --- \|\n\| ~~Sun~~ \|\n\n```\na\nb\n```\n\n- +\[x\] ~~Milk~~$/,
   ],
   [
     'cards with several texts that are links',
@@ -215,6 +220,9 @@ test.each([
   expect(htmlToMarkdown(contentHtml).split('reader.').at(-1)?.trim()).toBe(expected);
 });
 
+/** Longer than a message such as "Sold out". */
+const days = `2 days${', or 3 in winter'.repeat(10)}`;
+
 test.each([
   [
     'a tab',
@@ -227,9 +235,9 @@ test.each([
     'May June 9 to 20 9 to 22',
   ],
   [
-    'several headings',
-    '<h3>Dogs</h3><div hidden>Yes</div><h3>Cats</h3><div hidden>No</div>',
-    '### Dogs Yes ### Cats No',
+    'several headings, most of them questions,',
+    '<h3>Dogs?</h3><div hidden>No</div><h3>Cats?</h3><div hidden>No</div><h3>Pool</h3><div hidden>Yes</div>',
+    '### Dogs? No ### Cats? No ### Pool Yes',
   ],
   [
     'questions that are no headings',
@@ -240,11 +248,6 @@ test.each([
     'questions with one answer',
     '<div>Dogs?</div><div hidden>No</div><div>Cats?<i>+</i></div><div hidden>No</div>',
     'Dogs? No Cats?*+* No',
-  ],
-  [
-    'several labels, some of them with one answer',
-    '<div>Dogs</div><div hidden>No</div><div>Cats</div><div hidden>No</div><div>Pool</div><div hidden>Yes</div><div>Bar</div><div hidden>Yes</div>',
-    'Dogs No Cats No Pool Yes Bar Yes',
   ],
   [
     'a label in its box',
@@ -258,18 +261,18 @@ test.each([
   ],
   [
     'one of several plain labels',
-    '<div>Post</div><div hidden>2 days</div><div>Nuts</div><div hidden>None</div><p>Call us</p>',
-    'Post 2 days Nuts None Call us',
+    `<div>Post</div><div hidden>${days}</div><div>Nuts</div><div hidden>None</div><p>Call us</p>`,
+    `Post ${days} Nuts None Call us`,
   ],
   [
     'one of several labels in boxes of their own',
-    '<ul><li>Post<div hidden>2 days</div></li><li>Nuts<div hidden>None</div></li></ul><p>Call us</p>',
-    '- Post 2 days - Nuts None Call us',
+    `<ul><li>Post<div hidden>${days}</div></li><li>Nuts<div hidden>None</div></li></ul><p>Call us</p>`,
+    `- Post ${days} - Nuts None Call us`,
   ],
   [
     'one of several labels beside one that is open',
-    '<p class="q">Post</p><p class="a">2 days</p><p class="q">Nuts</p><p class="a" hidden>None</p><p class="q">Milk</p><p class="a" hidden>Some</p>',
-    'Post 2 days Nuts None Milk Some',
+    `<p class="q">Milk</p><p class="a">Some</p><p class="q">Nuts</p><p class="a" hidden>None</p><p class="q">Post</p><p class="a" hidden>${days}</p>`,
+    `Milk Some Nuts None Post ${days}`,
   ],
   [
     'a plain tab',
@@ -323,7 +326,8 @@ test.each([
   '<header><h1>Baker</h1><p hidden>This position has been filled</p></header><p>20 hours</p>',
   '<h2>Museum</h2><button aria-expanded="false">Menu</button><h2>Visit</h2><p hidden>Closed today</p><p>Come in</p>',
   '<h2>Rooms</h2><p hidden>No results found</p><ul><li>Attic</li></ul><p hidden>No results found</p><button>Show more</button>',
-  '<div><h3>Chard</h3><p hidden>Sold out</p></div><div><h3>Leek</h3><p hidden>Sold out</p></div>',
+  '<div><h3>Chard</h3><p hidden>Sold out</p></div><div><h3>Leek</h3><p hidden>Sold out</p></div><div><h3>Kale</h3><p hidden>Back in May</p></div>',
+  '<h3>Who is there?</h3><div hidden>Fully booked</div><h3>Dune</h3><div hidden>Cancelled</div>',
   '<div><h3>Chard</h3><b>€2</b><p hidden>Sold out</p></div><div><h3>Leek</h3><b>€3</b><p hidden>2 left</p></div>',
   '<h2>Shirt</h2><button>S</button><button>M</button><div class="price">€10</div><div class="price" hidden>€12</div><p>Red</p>',
   '<div><button>S</button><button>M</button></div><div class="price">€10</div><div class="price" hidden>€12</div>',
@@ -462,7 +466,7 @@ test('a table with thousands of rows is converted within the time limit of a tes
 test('thousands of hidden parts are judged within the time limit of a test', () => {
   const parts = Array.from(
     { length: 3000 },
-    (_, day) => `<i hidden></i><div>Post</div><div hidden>${day} days</div>`,
+    (_, day) => `<i hidden></i><div>Post?</div><div hidden>${day} days</div>`,
   );
   expect(
     extractArticle(`<title>A</title><main>${parts.join('')}</main>`, URL).textContent.match(/\d days/g),

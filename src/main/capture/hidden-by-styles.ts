@@ -5,7 +5,7 @@ export const INVISIBLE = /(?:^|;)\s*visibility\s*:\s*(?:hidden|collapse)/i;
 export const DISPLAYED = /(?:^|;)\s*display\s*:\s*(?!none)[a-z]/i;
 export const SHOWING = new RegExp(`${DISPLAYED.source}|(?:^|;)\\s*visibility\\s*:\\s*visible`, 'i');
 /** ".answer" or "div.answer.closed". Whether a longer one hides something depends on more than the element itself. */
-export const SIMPLE_SELECTOR = /^[a-z]*(?:[.#]-?[a-z_][\w-]*)+$/i;
+const SIMPLE_SELECTOR = /^[a-z]*(?:[.#]-?[a-z_][\w-]*)+$/i;
 const MOST_SELECTORS = 1000;
 
 /** The elements that a rule in the page itself hides, and that no other rule shows, e.g. on a wider screen. */

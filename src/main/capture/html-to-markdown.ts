@@ -27,10 +27,15 @@ converter.addRule('typed', {
   replacement: (content, { textContent: text }) =>
     text && !text.includes('`') ? `\`${text.trim()}\`` : content,
 });
-// A mark for each line, because it ends with its paragraph: an old price would be told as that of today.
+// A mark for each line, because it ends with its paragraph: an old price would be told as that of today. Code has none, and
+// the cells of a table have their own.
+const STRUCK_LINE = /(`{3,})[^]*?\1|^(?!.*```|[ \t]*\|)([ \t]*(?:(?:-|#+|\d+\.) +)?(?:\[[ x]\] +)?)(.*\S)/gm;
 converter.addRule('struck', {
   filter: (node) => /^(?:DEL|S|STRIKE)$/.test(node.nodeName),
-  replacement: (content) => content.replace(/^([ \t]*(?:(?:-|#+|\d+\.) +)?)(.*\S)/gm, '$1~~$2~~'),
+  replacement: (content) =>
+    content.replace(STRUCK_LINE, (whole, fence, start, text) =>
+      fence ? whole : `${start}~~${text.replaceAll('~~', '')}~~`,
+    ),
 });
 const escape = converter.escape.bind(converter);
 converter.escape = (text) =>

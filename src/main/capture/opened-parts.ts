@@ -134,7 +134,7 @@ export function findOpenedParts(body: PageElement, hidden: Set<PageElement>): Se
     else if (isOpener(above(box)) || isWeek(part, box)) opened.add(part);
     else addLabelled(part, box);
   }
-  // A label stands in a row with others. One alone may name a product that is "Sold out", and so may several with one text.
+  // A label stands in a row with others. Without questions or a long text, they may name products that can be "Sold out".
   const rows = new Map<PageElement, Labelled[]>();
   for (const [label, one] of labelled) {
     const row = rows.get(label) ?? [];
@@ -142,9 +142,10 @@ export function findOpenedParts(body: PageElement, hidden: Set<PageElement>): Se
     rows.set(isAlike(label, one.next) ? one.next : label, row);
   }
   for (const row of new Set(rows.values())) {
-    const texts = new Set(row.map(({ parts: [part] }) => words(part.textContent)));
-    if (row.length > 1 && (texts.size > 1 || row.some((one) => one.asks)))
-      for (const part of row.flatMap(({ parts }) => parts)) opened.add(part);
+    const parts = row.flatMap((one) => one.parts);
+    const areQuestions = row.filter((one) => one.asks).length > row.length / 2; // unlike the title of one film
+    if (row.length > 1 && (areQuestions || parts.some((part) => textLength(part) > LONGEST_MESSAGE)))
+      for (const part of parts) opened.add(part);
   }
   return opened;
 }

@@ -6,14 +6,16 @@ import { type Page, type PageElement, rename, words } from './page-element';
 import { removeMenus } from './remove-menus';
 import { showSigns } from './show-signs';
 import { simplifyTable } from './simplify-table';
-import { strikeByStyles } from './strike-by-styles';
 
 const BLOCKS = 'p, div, li, dt, dd, td, th, h1, h2, h3, h4, h5, h6, blockquote, figcaption, pre, section, br';
 const IN_LINE = 'a, b, del, ins, label, s, small, span, strong, time';
+/** What its own style strikes through. No mark can stand around cells and points of a list, only in them. */
+const STRUCK =
+  '[style*=line-through]:not(table, thead, tbody, tr, ul, ol), :is([style*=line-through], del, s, strike) :is(td, th, li)';
 /** No word goes on like this, unlike "<b>H</b>ello". */
 const NEW_WORD = /\p{N}[\p{L}\p{N}$€£¥]|[\p{L}€%]\d|\p{Ll}\p{Lu}/u;
-/** "49 €" for cents, a power or a footnote, and no "st". */
-const RAISED = /^\s*[+−-]?(?:\d|n\b)/;
+/** "49 €" for cents, a power or a footnote, but neither "st" nor small print. */
+const RAISED = /^(?:[^\p{L}[]|[knx])+$/u;
 const TEXT_NODE = 3;
 
 /** Where pages keep the address of an image that a script shows when somebody scrolls to it. */
@@ -49,7 +51,11 @@ export function parsePage(html: string, url: string): Page {
   for (const script of document.querySelectorAll('body script')) document.head.append(script); // may name the author
   insertLateParts(document);
   removeHiddenParts(document);
-  strikeByStyles(document);
+  for (const part of document.querySelectorAll(STRUCK)) {
+    const struck = document.createElement('s');
+    struck.append(...part.childNodes);
+    part.append(struck);
+  }
   for (const style of document.querySelectorAll('style')) style.remove();
   showSigns(document.body);
   for (const title of document.querySelectorAll('body title')) title.remove(); // no visible text
@@ -113,12 +119,12 @@ function keepHeights(body: PageElement): void {
     const isRaised = part.matches('sup');
     const isJoined =
       /[\d/⁄]$/.test(part.previousSibling?.textContent) || /^\d/.test(part.nextSibling?.textContent);
-    if (isRaised ? !RAISED.test(part.textContent) : !isJoined) continue; // "[1]" or "H2O"
+    if (!RAISED.test(part.textContent) || !(isRaised || isJoined)) continue; // "[1]" or "H2O"
     for (const { childNodes } of [part, ...part.querySelectorAll('*')]) {
       for (const node of childNodes) {
         if (node.nodeType === TEXT_NODE)
-          node.textContent = node.textContent.replace(/[\d+−-]|\bn\b/g, (sign: string) =>
-            (isRaised ? '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻ⁿ' : '₀₁₂₃₄₅₆₇₈₉₊₋₋ₙ').charAt('0123456789+-−n'.indexOf(sign)),
+          node.textContent = node.textContent.replace(/[\d+−knx-]/g, (sign: string) =>
+            (isRaised ? '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻ᵏⁿˣ' : '₀₁₂₃₄₅₆₇₈₉₊₋₋ₖₙₓ').charAt('0123456789+-−knx'.indexOf(sign)),
           );
       }
     }
@@ -127,12 +133,12 @@ function keepHeights(body: PageElement): void {
 
 /** Puts a blank between parts that only the styles of the page keep apart: "Room 12" and "140.00", or sizes to choose from. */
 function separateWords(body: PageElement): void {
-  for (const part of body.querySelectorAll(IN_LINE)) {
+  for (const part of body.querySelectorAll(`${IN_LINE}, sup`)) {
     const before = part.previousSibling;
     const isText = before?.nodeType === TEXT_NODE;
     const edge =
       isText || before?.matches?.(IN_LINE) ? before.textContent.slice(-1) + part.textContent.slice(0, 1) : '';
-    const isNew = (isText ? /\d\d/ : NEW_WORD).test(edge); // "2" and a small "49"
+    const isNew = (isText || part.matches('sup') ? /\d\d/ : NEW_WORD).test(edge); // "2" and a small "49"
     if ((part.matches('label') || isNew) && !part.closest('pre, code')) part.before(' ');
   }
 }

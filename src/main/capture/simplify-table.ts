@@ -89,9 +89,12 @@ function fillSpans(table: PageElement): void {
     return span;
   };
   for (const cell of table.querySelectorAll('[colspan]')) {
-    // "closed" is true for the morning and the evening. A heading, a picture or a long remark stands once.
+    // "closed" is true for the morning and the evening. A heading, an amount, a picture or a long remark stands once.
     const isAnswer =
-      cell.previousElementSibling && !cell.querySelector('img') && textLength(cell) <= LONGEST_ANSWER;
+      cell.previousElementSibling &&
+      !cell.querySelector('img') &&
+      !/\d/.test(cell.textContent) &&
+      textLength(cell) <= LONGEST_ANSWER;
     for (let left = spanOf(cell, 'colspan'); left > 1; left--) cell.after(cell.cloneNode(Boolean(isAnswer)));
   }
   const rows = [...table.querySelectorAll('tr')];
