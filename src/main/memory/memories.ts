@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { basename } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 
+import { isOwnChange } from '../../platform/files';
 import { createPacer, isDatabaseDamage } from '../../platform/threads';
 import { FAILURES, isFailure } from '../../shared/failures';
 import { MEMORIES_CHANGED } from '../../shared/internal-channels';
@@ -25,6 +26,7 @@ import {
   withConflictCopy,
   withNote,
 } from './notes/compare-notes';
+import { isGitBusy } from './notes/git-busy';
 import { asInNote } from './notes/memory-files';
 import {
   backUpMemory,
@@ -131,17 +133,26 @@ function writeRow(db: MemoryDb, given: MemoryEntry): MemoryEntry {
   return entry;
 }
 
-/** Memories whose notes could not be written: the disk was away or full, or another program had locked a file. */
+/**
+ * Memories whose notes could not be written: git was in the middle of something, the disk was away or full, or another
+ * program had locked a file.
+ */
 const unwrittenNotes = new WeakMap<MemoryDb, Set<string>>();
+/** Notes that git has changed in the middle of something. */
+const unreadNotes = new WeakMap<MemoryDb, Set<string>>();
 /** After one more failure; before, the next use of the memory tries it again. */
 const RETRY_NOTES_MS = 60_000;
 const sinceRetry = new WeakMap<MemoryDb, Stopwatch>();
 
-/** Writes the notes that could not be written, once the memory folder can be reached again. */
-export async function writeMissedNotes(db: MemoryDb): Promise<void> {
+/** Reads and writes the notes that had to wait, once git has ended and the memory folder can be reached again. */
+export async function catchUpOnNotes(db: MemoryDb): Promise<void> {
   const place = getMemoryFsContext();
-  if (areNotesWritten(db) || (sinceRetry.get(db) ?? NEVER)() < RETRY_NOTES_MS) return;
-  if (!place || isVaultMissing(place.vaultPath)) return;
+  const isWaiting = unreadNotes.has(db) || !areNotesWritten(db);
+  if (!isWaiting || (sinceRetry.get(db) ?? NEVER)() < RETRY_NOTES_MS) return;
+  if (!place || isVaultMissing(place.vaultPath) || isGitBusy(place.vaultPath)) return;
+  const paths = [...(unreadNotes.get(db) ?? [])];
+  unreadNotes.delete(db);
+  await takeInNotes(db, paths, { isLive: true });
   const ids = [...(unwrittenNotes.get(db) ?? [])];
   unwrittenNotes.delete(db);
   await refreshNotes(db, ids);
@@ -158,7 +169,8 @@ function writeNote(db: MemoryDb, entry: MemoryEntry): void {
 /** A failed note is only logged and written later, because the row is the record. */
 export function writeNoteOrLater(db: MemoryDb, entry: MemoryEntry, place = getMemoryFsContext()): void {
   try {
-    if (place) {
+    if (place && isGitBusy(place.vaultPath)) writeLater(db, entry);
+    else if (place) {
       const { vaultPath, memoryDirName } = place;
       const isFolderLost =
         !existsSync(getMemoryDir(vaultPath, memoryDirName)) && hasOtherEntries(db, entry.id);
@@ -168,11 +180,13 @@ export function writeNoteOrLater(db: MemoryDb, entry: MemoryEntry, place = getMe
   } catch (error) {
     logger.warn(`记忆 .md 写入失败（DB 已写）: ${entry.id}`, error);
     // Of a category whose folder would lie outside the vault, no note can ever be written.
-    if (!isFailure(error, FAILURES.outsideVault)) {
-      unwrittenNotes.set(db, (unwrittenNotes.get(db) ?? new Set()).add(entry.id));
-      tryTo(() => writeMark(db, NOTES, 'unwritten')); // for the next start, should the program end before
-    }
+    if (!isFailure(error, FAILURES.outsideVault)) writeLater(db, entry);
   }
+}
+
+function writeLater(db: MemoryDb, { id }: MemoryEntry): void {
+  unwrittenNotes.set(db, (unwrittenNotes.get(db) ?? new Set()).add(id));
+  tryTo(() => writeMark(db, NOTES, 'unwritten')); // for the next start, should the program end before
 }
 
 const isListKnown = (db: MemoryDb): boolean => knownList?.db === db && knownList.version === listVersion();
@@ -448,8 +462,20 @@ function takeInOrWarn(db: MemoryDb, path: string, isLive: boolean): MemoryEntry 
   }
 }
 
+/** Whether git has put the note of a known memory there for the time being. Its text may have been corrected or forgotten. */
+function isHeldByGit(db: MemoryDb, path: string): boolean {
+  const place = getMemoryFsContext();
+  if (!place || !isGitBusy(place.vaultPath) || isOwnChange(path)) return false;
+  const { id = '' } = readEntryFile(path) ?? {};
+  return getMemoryEntry(db, id) !== null || wasMemoryDeleted(db, id);
+}
+
 /** Writes the row from the note when the note is newer, and returns the changed memory. */
 function takeInNote(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | undefined {
+  if (isHeldByGit(db, path)) {
+    unreadNotes.set(db, (unreadNotes.get(db) ?? new Set()).add(path));
+    return undefined;
+  }
   const note = readOrRefill(db, path, isLive);
   if (!note?.id) {
     forgetNote(path); // it belongs to the person, or is damaged
@@ -461,6 +487,7 @@ function takeInNote(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | 
     deleteNote(path); // a sync service has brought it back
     return undefined;
   }
+  const wasThere = notesOf(note.id).includes(path);
   if (!isDeleted && isOwnNote(note.id, path)) {
     if (!row) {
       dropFormerId(db, note);
@@ -468,14 +495,19 @@ function takeInNote(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | 
     }
     // The text may be an earlier one that an editor has brought back. Another computer would have written a later date,
     // but its note may have been empty at first, while a sync service was writing it.
-    const isEdited =
-      isRewritten(note, row) ||
-      isFilledAgain(note, row) ||
-      (isLive && hasOtherText(note, row) && note.updated_at <= row.updated_at);
+    const isEarlier =
+      isLive &&
+      hasOtherText(note, row) &&
+      note.updated_at <= row.updated_at &&
+      !unwrittenNotes.get(db)?.has(row.id); // its own text has yet to be written
+    const isEdited = isRewritten(note, row) || isFilledAgain(note, row) || isEarlier;
     if (!isEdited && !isNoteNewer(note, row)) return undefined;
     // Only the text that the note was written for: an editor that saves by itself would leave a backup of each word.
     if (isWithoutProperties(note) && basename(path).includes(row.content_hash ?? '')) backUpMemory(row);
-    return writeRow(db, withConflictCopies(withNote(row, note, isEdited)));
+    const joined = withConflictCopies(withNote(row, note, isEdited));
+    // Git has put back the whole note, as for a stash: once it brings the later one again, that has to count.
+    const isPutBack = isEarlier && !wasThere && !isRewritten(note, row);
+    return writeRow(db, isPutBack ? { ...joined, content_updated_at: note.content_updated_at } : joined);
   }
   if (row && isConflictCopy(path, note) && isCorrectionOf(row, note)) {
     const joined = isNoteNewer(note, row) ? writeRow(db, withConflictCopy(row, note)) : undefined;

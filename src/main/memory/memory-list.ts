@@ -66,11 +66,9 @@ const readDeletionFiles = (): Deletions =>
     }),
   );
 
-function writeDeletionFiles(store: MemoryStore): void {
-  const known = readDeletionFiles();
-  const added = [...deletionsOf(store)].filter(([id]) => !known.has(id));
-  if (added.length > 0) mkdirSync(deletionsFolder(), { recursive: true });
-  for (const [id, time] of added) {
+function writeDeletionFiles(deletions: Deletions): void {
+  if (deletions.size > 0) mkdirSync(deletionsFolder(), { recursive: true });
+  for (const [id, time] of deletions) {
     const path = join(deletionsFolder(), `${encodeURIComponent(id)} ${time}`);
     tryTo(() => writeFileSync(path, '')); // another program's id may be too long for a name
     rememberOwnChange(path, { text: '' });
@@ -149,7 +147,9 @@ export function saveStore(store: MemoryStore): void {
   getMemoriesDir();
   const file = listFile();
   const saved = { ...store, lastUpdated: Date.now() };
-  loadStore();
+  const known = deletionsOf(loadStore());
+  // No others: where git has taken one away, for a stash or an older commit, it could not bring it back.
+  writeDeletionFiles(new Map([...deletionsOf(saved)].filter(([id]) => !known.has(id))));
   if (cached?.isSingle) writeFileAtomicSync(file.path, JSON.stringify(saved, null, 2));
   else {
     const older = mergedCopies();
@@ -160,7 +160,6 @@ export function saveStore(store: MemoryStore): void {
       rememberOwnChange(path);
     }
   }
-  writeDeletionFiles(saved);
   cached = { version: listVersion(), store: saved, isSingle: true };
 }
 

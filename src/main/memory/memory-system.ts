@@ -8,12 +8,12 @@ import { catchUpSoon, startDreamCronScheduler, stopDreaming } from './consolidat
 import { openExtractBuffer } from './consolidation/extract-buffer';
 import {
   areNotesWritten,
+  catchUpOnNotes,
   deleteEmptied,
   followNotes,
   takeInDeletions,
   takeInEditedNotes,
   takeInList,
-  writeMissedNotes,
 } from './memories';
 import { deletionsOf, loadStore } from './memory-list';
 import { getMemorySystemConfig } from './memory-settings';
@@ -64,10 +64,10 @@ export async function memoryReady(): Promise<void> {
   if (!db) return;
   try {
     await takeInDeletions(db); // a sync service may have brought some
-    await writeMissedNotes(db);
+    await catchUpOnNotes(db);
     if (isReady) followNotes(db); // or the first notes of all
   } catch (error) {
-    logger.warn('Deletions could not be read in, or missed notes not be written:', error);
+    logger.warn('Deletions could not be read in, or notes not be caught up on:', error);
   }
 }
 

@@ -1,0 +1,105 @@
+import { execFileSync } from 'node:child_process';
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+
+import { expect, test } from 'vitest';
+
+import { makeVault } from '../../../tests/support/make-vault';
+import { ask, memoryItem, openMemory } from '../../../tests/support/played-memory';
+import { IPC_CHANNELS as CHANNELS } from '../../shared/ipc-channels';
+import { saveMemoryTool } from '../ai-tools/memory-tools';
+import { prepareForGit } from '../vault/files/git-files';
+import { isWatchingNotes } from './notes/watch-notes';
+
+const list = async () => (await ask(CHANNELS.MEMORY_LIST)).map(({ content }) => content).toSorted();
+/** Until the changes of git have been reported and read in. */
+const pause = () => sleep(900);
+
+/** A vault in git, in which somebody drinks tea, owes Ada money and has a note "a.md". */
+async function openInGit() {
+  const vault = makeVault({ 'a.md': 'One\n' });
+  const git = (...args: string[]) =>
+    execFileSync('git', ['-c', 'user.name=Ada', '-c', 'user.email=ada@example.org', ...args], {
+      cwd: vault,
+      env: { ...process.env, GIT_EDITOR: 'true' },
+      stdio: ['ignore', 'pipe', 'pipe'],
+    }).toString();
+  const commit = () => {
+    git('add', '-A');
+    git('commit', '-qm', 'Notes');
+  };
+  git('init', '-qb', 'main');
+  const memory = await openMemory('', vault);
+  prepareForGit(vault);
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('tea', 'Likes tea'));
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('debt', 'Owes Ada money'));
+  await expect.poll(isWatchingNotes).toBe(true);
+  await sleep(300); // its first scan
+  commit();
+  return { memory, git, commit, write: (text: string) => writeFileSync(join(vault, 'a.md'), text) };
+}
+
+const forgetAndCorrect = async () => {
+  await ask(CHANNELS.MEMORY_UPDATE, 'tea', { content: 'Likes rum' });
+  await ask(CHANNELS.MEMORY_DELETE, 'debt');
+};
+
+test('a stopped rebase goes on, though git has brought back the note of a forgotten memory', async () => {
+  const { memory, git, commit, write } = await openInGit();
+  git('branch', 'other');
+  write('Two\n');
+  commit();
+  await forgetAndCorrect();
+  commit();
+  git('checkout', '-q', 'other');
+  write('Three\n');
+  commit();
+  git('checkout', '-q', 'main');
+  await pause();
+  expect(() => git('rebase', 'other')).toThrow('could not apply');
+  await pause();
+  expect(await list()).toEqual(['Likes rum']);
+  expect(git('status', '--porcelain')).toBe('UU a.md\n');
+  write('Two and three\n');
+  git('add', 'a.md');
+  git('rebase', '--continue');
+  await pause();
+  expect(await list()).toEqual(['Likes rum']);
+  expect([git('status', '--porcelain'), memory.notes()]).toEqual(['', [expect.stringContaining('rum')]]);
+});
+
+test('an older commit is looked at and left again, and what is remembered meanwhile is kept', async () => {
+  const { memory, git, commit } = await openInGit();
+  await forgetAndCorrect();
+  commit();
+  await pause();
+  git('checkout', '-q', 'HEAD~1');
+  await pause();
+  expect(await list()).toEqual(['Likes rum']);
+  await saveMemoryTool.execute('call', { content: 'Likes rain' });
+  await ask(CHANNELS.MEMORY_UPDATE, 'tea', { content: 'Likes gin' });
+  await pause();
+  expect(git('diff', '--name-only')).toBe('');
+  git('checkout', '-q', 'main');
+  await pause();
+  for (let start = 0; start < 2; start++) {
+    expect(await list()).toEqual(['Likes gin', 'Likes rain']);
+    const notes = [expect.stringContaining('gin'), expect.stringContaining('rain')];
+    await expect.poll(memory.notes).toEqual(notes);
+    await memory.reopen();
+  }
+});
+
+test('what was put into a stash comes out of it, though something was remembered in between', async () => {
+  const { memory, git } = await openInGit();
+  await forgetAndCorrect();
+  await pause();
+  git('stash', '-qu');
+  await pause();
+  await saveMemoryTool.execute('call', { content: 'Likes rain' });
+  await memory.reopen(() => git('stash', 'pop', '-q'));
+  expect(await list()).toEqual(['Likes rain', 'Likes rum']);
+  await ask(CHANNELS.MEMORY_TOGGLE, 'tea');
+  expect(memory.notes()).toEqual([expect.stringContaining('rain'), expect.stringContaining('rum')]);
+});

@@ -1,0 +1,43 @@
+import { existsSync, readFileSync, statSync } from 'node:fs';
+import { dirname, join, resolve } from 'node:path';
+
+import { fileState } from '../../../platform/files';
+import { tryTo } from '../../../shared/values';
+import { askGit } from '../../vault/files/ask-git';
+
+/** One of them lies in the folder of git until everything is decided, which may take a person days. */
+const MARKS = ['rebase-merge', 'rebase-apply', 'MERGE_HEAD', 'CHERRY_PICK_HEAD', 'REVERT_HEAD'];
+
+/**
+ * Whether git is in the middle of something in this vault, or somebody looks at an older commit. The notes are not the newest
+ * ones then, and git could not go on or back if they were changed.
+ */
+export function isGitBusy(vaultPath: string): boolean {
+  const folder = findGitFolder(resolve(vaultPath));
+  if (!folder) return false;
+  return MARKS.some((name) => existsSync(join(folder, name))) || isOlder(vaultPath, join(folder, 'HEAD'));
+}
+
+/** In a work tree and in a submodule, ".git" is a file that names the folder. */
+function findGitFolder(folder: string): string | undefined {
+  const path = join(folder, '.git');
+  const stats = statSync(path, { throwIfNoEntry: false });
+  if (stats?.isDirectory()) return path;
+  if (stats) return resolve(folder, readFileSync(path, 'utf8').replace('gitdir:', '').trim());
+  return dirname(folder) === folder ? undefined : findGitFolder(dirname(folder));
+}
+
+let lastAnswer: { state: string | undefined; isOlder: boolean } | undefined;
+
+/** Submodules and some programs never have a branch checked out, so the commit counts: a branch has gone on from it. */
+function isOlder(vaultPath: string, headPath: string): boolean {
+  const head = tryTo(() => readFileSync(headPath, 'utf8').trim());
+  if (!head || head.startsWith('ref:')) return false;
+  const state = fileState(headPath);
+  if (lastAnswer?.state !== state) {
+    const question = ['for-each-ref', '--format=%(objectname)', '--contains', head, 'refs/heads'];
+    const tips = tryTo(() => askGit(vaultPath, question).match(/\S+/g)) ?? [];
+    lastAnswer = { state, isOlder: tips.some((tip) => tip !== head) };
+  }
+  return lastAnswer.isOlder;
+}
