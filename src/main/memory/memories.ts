@@ -15,7 +15,7 @@ import { sendToMainWindow } from '../ipc/main-window';
 import { log } from '../logging/logger';
 import { isVaultMissing } from '../vault/files/vault-folder';
 import { bringTextBack, withdrawText } from './consolidation/extract-buffer';
-import { deletionsOf, listVersion, loadStore, updateItems } from './memory-list';
+import { deletionsOf, listVersion, loadStore, passOnDeletion, updateItems } from './memory-list';
 import { refreshAggregatesSoon } from './notes/aggregate-notes';
 import {
   hasNewerText,
@@ -38,6 +38,7 @@ import {
   getMemoryFsContext,
   isConflictCopy,
   isEarlierNote,
+  isInNote,
   isOwnNote,
   isWithoutProperties,
   keepNote,
@@ -275,7 +276,10 @@ export const changeMemory = (
   whenUnlocked(() => {
     takeInNotesOf(db, id);
     const entry = getMemoryEntry(db, id);
-    return entry && storeMemory(db, change(entry));
+    if (!entry) return null;
+    const changed = change(entry);
+    if (changed.content !== entry.content && !isInNote(entry)) backUpMemory(entry); // or its note goes there
+    return storeMemory(db, changed);
   });
 
 export async function deleteMemoryEntryFully(db: MemoryDb, id: string): Promise<void> {
@@ -289,9 +293,12 @@ function deleteNow(db: MemoryDb, id: string, givenTime?: number): MemoryEntry | 
   const deletedAt = givenTime ?? timeAfter(entry?.content_updated_at ?? 0);
   const items = loadStore().memories.filter((item) => item.id === id);
   const bringNoteBack = keepNote(id);
-  if (entry) backUpMemory(entry);
+  if (entry && !isInNote(entry)) backUpMemory(entry); // or its note goes there
   deleteMemoryEntryRow(db, id, deletedAt);
-  keepList(db, () => updateItems([], { deleted: new Map([[id, deletedAt]]) }));
+  keepList(db, () => {
+    updateItems([], { deleted: new Map([[id, deletedAt]]) });
+    if (givenTime === undefined) passOnDeletion(id, deletedAt);
+  });
   if (!entry) return null;
   const deleted = deletedMemories.get(db) ?? new Map<string, DeletedMemory>();
   deletedMemories.set(db, deleted.set(id, { entry, items, bringNoteBack }));
@@ -364,12 +371,15 @@ export async function takeInDeletions(db: MemoryDb): Promise<void> {
   if (knownDeletions.get(db) === deletedIds) return;
   const deletions = deletionsOf(loadStore());
   const present = getMemoryEntriesByIds(db, [...deletions.keys()]);
+  const giveWay = createPacer();
   for (const [id, deletedAt] of deletions) {
     if (!present.has(id)) continue;
-    await whenUnlocked(() => {
+    await giveWay();
+    const takeIn = () => {
       const entry = deleteNow(db, id, Number.isFinite(deletedAt) ? deletedAt : undefined);
       if (entry && !isEmptied(entry) && entry.content_updated_at > deletedAt) restoreNow(db, id);
-    });
+    };
+    await whenUnlocked(() => withoutFlush(db, takeIn));
   }
   await whenUnlocked(() => markDeleted(db, deletions));
   keepList(db, () => updateItems([], { deleted: listDeletions(db) })); // an older program has written them there alone

@@ -1,16 +1,18 @@
 import { execFileSync } from 'node:child_process';
-import { writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 
 import { expect, test } from 'vitest';
 
-import { makeVault } from '../../../tests/support/make-vault';
-import { ask, memoryItem, openMemory } from '../../../tests/support/played-memory';
+import { makeVault, putFiles } from '../../../tests/support/make-vault';
+import { ask, MEMORY_FOLDER, memoryItem, openMemory } from '../../../tests/support/played-memory';
 import { IPC_CHANNELS as CHANNELS } from '../../shared/ipc-channels';
 import { saveMemoryTool } from '../ai-tools/memory-tools';
 import { prepareForGit } from '../vault/files/git-files';
+import { refreshNotes } from './memories';
 import { isWatchingNotes } from './notes/watch-notes';
+import { bumpRecall, getMemoryDb, promoteMemoryToPinned } from './store/memory-db';
 
 const list = async () => (await ask(CHANNELS.MEMORY_LIST)).map(({ content }) => content).toSorted();
 /** Until the changes of git have been reported and read in. */
@@ -89,6 +91,9 @@ test('an older commit is looked at and left again, and what is remembered meanwh
     await expect.poll(memory.notes).toEqual(notes);
     await memory.reopen();
   }
+  const folder = join(memory.vault, '.marigrove/backups');
+  const kept = readdirSync(folder).flatMap((name) => readFileSync(join(folder, name), 'utf8').split('---\n\n')[1] ?? []);
+  expect(new Set(kept)).toEqual(new Set(['Likes rum\n', 'Likes tea\n', 'Owes Ada money\n']));
 });
 
 test('what was put into a stash comes out of it, though something was remembered in between', async () => {
@@ -102,4 +107,45 @@ test('what was put into a stash comes out of it, though something was remembered
   expect(await list()).toEqual(['Likes rain', 'Likes rum']);
   await ask(CHANNELS.MEMORY_TOGGLE, 'tea');
   expect(memory.notes()).toEqual([expect.stringContaining('rain'), expect.stringContaining('rum')]);
+});
+
+test('a memory that another computer has forgotten stays so, also while an older commit is looked at', async () => {
+  const { memory, git } = await openInGit();
+  const elsewhere = makeVault();
+  git('clone', '-q', memory.vault, elsewhere);
+  const [debt = ''] = memory.notes().filter((name) => name.includes('Ada'));
+  rmSync(join(elsewhere, MEMORY_FOLDER, debt));
+  putFiles(elsewhere, { [`.marigrove/memories/deleted/debt ${Date.now()}`]: '' });
+  git('-C', elsewhere, 'add', '-A');
+  git('-C', elsewhere, 'commit', '-qm', 'Forgotten');
+  git('pull', '-q', elsewhere, 'main');
+  expect(await list()).toEqual(['Likes tea']);
+  await pause();
+  git('checkout', '-q', 'HEAD~1');
+  await pause();
+  expect(await list()).toEqual(['Likes tea']);
+  await saveMemoryTool.execute('call', { content: 'Likes rain' });
+  git('checkout', '-q', 'main');
+  await pause();
+  expect(await list()).toEqual(['Likes rain', 'Likes tea']);
+  expect(memory.notes()).toHaveLength(2);
+});
+
+test('git joins a memory that two computers have pinned, however often each has recalled it', async () => {
+  const { memory, git } = await openInGit();
+  const elsewhere = makeVault();
+  git('clone', '-q', memory.vault, elsewhere);
+  const pin = async (recalls: number, vault: string) => {
+    const db = getMemoryDb()!;
+    for (let recall = 0; recall < recalls; recall++) bumpRecall(db, 'tea', Date.now());
+    promoteMemoryToPinned(db, 'tea');
+    await refreshNotes(db, ['tea']);
+    git('-C', vault, 'commit', '-qam', 'Pinned');
+  };
+  await pin(5, memory.vault);
+  await memory.close();
+  const other = await openMemory('', elsewhere);
+  await pin(7, elsewhere);
+  git('-C', elsewhere, 'pull', '-q', '--no-rebase');
+  expect(other.notes().map(other.read)).toContainEqual(expect.stringContaining('state: pinned'));
 });

@@ -66,13 +66,17 @@ const readDeletionFiles = (): Deletions =>
     }),
   );
 
-function writeDeletionFiles(deletions: Deletions): void {
-  if (deletions.size > 0) mkdirSync(deletionsFolder(), { recursive: true });
-  for (const [id, time] of deletions) {
-    const path = join(deletionsFolder(), `${encodeURIComponent(id)} ${time}`);
-    tryTo(() => writeFileSync(path, '')); // another program's id may be too long for a name
+/**
+ * Tells other computers of a deletion that was made here. None is told again: git could not bring back a file that it has
+ * taken away, for a stash or an older commit.
+ */
+export function passOnDeletion(id: string, deletedAt: number): void {
+  const path = join(deletionsFolder(), `${encodeURIComponent(id)} ${deletedAt}`);
+  tryTo(() => {
+    mkdirSync(deletionsFolder(), { recursive: true });
+    writeFileSync(path, ''); // another program's id may be too long for a name
     rememberOwnChange(path, { text: '' });
-  }
+  });
 }
 
 const listFile = (): SharedJson<MemoryStore> => ({ path: getStorePath(), parse, merge });
@@ -147,9 +151,7 @@ export function saveStore(store: MemoryStore): void {
   getMemoriesDir();
   const file = listFile();
   const saved = { ...store, lastUpdated: Date.now() };
-  const known = deletionsOf(loadStore());
-  // No others: where git has taken one away, for a stash or an older commit, it could not bring it back.
-  writeDeletionFiles(new Map([...deletionsOf(saved)].filter(([id]) => !known.has(id))));
+  loadStore();
   if (cached?.isSingle) writeFileAtomicSync(file.path, JSON.stringify(saved, null, 2));
   else {
     const older = mergedCopies();

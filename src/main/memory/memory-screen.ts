@@ -12,7 +12,7 @@ import {
   restoreMemory,
   takeInList,
 } from './memories';
-import { deletionsOf, loadStore, saveStore, withDeleted } from './memory-list';
+import { deletionsOf, loadStore, passOnDeletion, saveStore, withDeleted } from './memory-list';
 import { withMemoryStore } from './memory-system';
 import { updateIndex } from './search/memory-index';
 import { getMemoryEntriesByIds } from './store/memory-db';
@@ -115,9 +115,9 @@ export const deleteMemory = (id: string): Promise<void> =>
 function deleteItem(id: string): void {
   const store = loadStore();
   const item = store.memories.find((stored) => stored.id === id);
-  saveStore(
-    withDeleted(store, new Map([[id, timeAfter(item ? memoryItemToEntry(item).content_updated_at : 0)]])),
-  );
+  const deletedAt = timeAfter(item ? memoryItemToEntry(item).content_updated_at : 0);
+  saveStore(withDeleted(store, new Map([[id, deletedAt]])));
+  passOnDeletion(id, deletedAt);
 }
 
 /** Reads in the list, and returns how many of its memories are stored. */

@@ -291,7 +291,7 @@ test('after a merge in git that is left undecided the deletions of both sides ho
   await on(0, () => ask(CHANNELS.MEMORY_TOGGLE, 'tea'));
   expect(JSON.parse(readFileSync(ours, 'utf8'))).toMatchObject({ deletedIds: ['berlin'] });
   const names = readdirSync(join(vaults[0] ?? '', '.marigrove/memories'));
-  expect(names).toEqual(['deleted', 'store.json', expect.stringContaining('store.json.damaged-')]);
+  expect(names).toEqual(['store.json', expect.stringContaining('store.json.damaged-')]);
 });
 
 test('a deletion reaches the other computer with git, which leaves out the list and the database', async () => {

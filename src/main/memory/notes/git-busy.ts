@@ -27,14 +27,14 @@ function findGitFolder(folder: string): string | undefined {
   return dirname(folder) === folder ? undefined : findGitFolder(dirname(folder));
 }
 
-let lastAnswer: { state: string | undefined; isOlder: boolean } | undefined;
+let lastAnswer: { state: string | undefined; isOlder: boolean } = { state: undefined, isOlder: false };
 
 /** Submodules and some programs never have a branch checked out, so the commit counts: a branch has gone on from it. */
 function isOlder(vaultPath: string, headPath: string): boolean {
   const head = tryTo(() => readFileSync(headPath, 'utf8').trim());
   if (!head || head.startsWith('ref:')) return false;
   const state = fileState(headPath);
-  if (lastAnswer?.state !== state) {
+  if (lastAnswer.state !== state) {
     const question = ['for-each-ref', '--format=%(objectname)', '--contains', head, 'refs/heads'];
     const tips = tryTo(() => askGit(vaultPath, question).match(/\S+/g)) ?? [];
     lastAnswer = { state, isOlder: tips.some((tip) => tip !== head) };

@@ -16,7 +16,7 @@ import { makeFolder } from '../../vault/files/vault-folder';
 import { resolveVaultPath, safeJoinVault } from '../../vault/files/vault-path';
 import { computeContentHash } from '../store/memory-entry-utils';
 import { isEmptied } from '../store/memory-item';
-import { isNoteNewer, isRewritten } from './compare-notes';
+import { hasOtherText, isNoteNewer, isRewritten } from './compare-notes';
 import {
   asInNote,
   buildIndexMd,
@@ -68,9 +68,11 @@ export function writeEntryFile(vaultPath: string, memoryDirName: string, entry: 
   const folder = getMemoryDir(vaultPath, memoryDirName);
   const path = findPlace(folder, entry);
   const before = readText(previous ?? path);
-  const text = entryToMarkdown(entry, before === undefined ? [] : findAddedProperties(before));
+  const written = previous && known ? withCountersOf(known, entry) : entry;
+  const text = entryToMarkdown(written, before === undefined ? [] : findAddedProperties(before));
   if (readText(path) !== text) {
     makeFolder(dirname(path), vaultPath);
+    backUpNote(path, entry);
     writeFileAtomicSync(path, text);
   }
   // First: while the previous one cannot be deleted, it must not count as the memory's own when it is saved again.
@@ -82,11 +84,20 @@ export function writeEntryFile(vaultPath: string, memoryDirName: string, entry: 
     if (note && isConflictCopy(other, note)) removeConflictCopy(entry.id, other);
     const isOurs = other === previous || (note && isEarlierNote(folder, other, note, entry));
     if (!isOurs) continue;
-    rmSync(other, { force: true });
-    rememberOwnChange(other);
+    deleteNote(other, entry);
     forgetNote(other);
   }
   return path;
+}
+
+/**
+ * Each computer counts its own recalls. Unless the person has changed the memory, its note keeps its counters: when two
+ * computers pin it, both write the same, and git has nothing to ask.
+ */
+function withCountersOf(note: MemoryEntry, entry: MemoryEntry): MemoryEntry {
+  if (hasOtherText(note, entry) || note.updated_at !== entry.updated_at) return entry;
+  const { score, recall_count, last_recalled_at } = note;
+  return { ...entry, score, recall_count, last_recalled_at };
 }
 
 /** Whether the program has written this note for an earlier version of the memory; a person may have copied others. */
@@ -122,8 +133,7 @@ function isSaidIn(own: string, copy: string): boolean {
 export function removeConflictCopy(id: string, path: string): void {
   const [own] = notesOf(id);
   if (!own || own === path || !isSaidIn(own, path)) return;
-  rmSync(path, { force: true });
-  rememberOwnChange(path);
+  deleteNote(path, readEntryFile(own));
   forgetNote(path);
 }
 
@@ -159,20 +169,32 @@ export function deleteEntryFile(vaultPath: string, memoryDirName: string, entry:
   return areGone ?? false;
 }
 
-/** Deletes a note for good. What it says is kept among the backups. */
-export function deleteNote(path: string): void {
-  const text = readText(path) ?? '';
-  if (context && !isEmptied(parseMemoryMarkdown(text))) backUpTextSync(path, text, context.vaultPath);
+/** Deletes a note for good. What it says is kept among the backups, unless that is still in the memory. */
+export function deleteNote(path: string, memory: MemoryEntry | null = null): void {
+  backUpNote(path, memory);
   rmSync(path, { force: true });
   rememberOwnChange(path);
+}
+
+function backUpNote(path: string, memory: MemoryEntry | null): void {
+  const text = readText(path) ?? '';
+  const note = parseMemoryMarkdown(text);
+  if (!context || isEmptied(note) || (memory && !hasOtherText(note, memory))) return;
+  backUpTextSync(path, text, context.vaultPath);
+}
+
+/** Whether the memory's own note has its text. */
+export function isInNote({ id, content }: MemoryEntry): boolean {
+  const [own = ''] = notesOf(id);
+  const note = readEntryFile(own);
+  return note?.id === id && note.content === asInNote(content);
 }
 
 /** Keeps the text of a memory among the backups before it goes for good: as the note has it, if it still does. */
 export function backUpMemory(entry: MemoryEntry): void {
   if (!context || isEmptied(entry)) return;
   const [own = entryToRelPath(entry)] = notesOf(entry.id);
-  const isInNote = readEntryFile(own)?.content === asInNote(entry.content);
-  const text = (isInNote ? readText(own) : undefined) ?? entryToMarkdown(entry);
+  const text = (isInNote(entry) ? readText(own) : undefined) ?? entryToMarkdown(entry);
   backUpTextSync(own, text, context.vaultPath);
 }
 
