@@ -371,11 +371,11 @@ export async function takeInDeletions(db: MemoryDb): Promise<void> {
   if (knownDeletions.get(db) === deletedIds) return;
   const deletions = deletionsOf(loadStore());
   const present = getMemoryEntriesByIds(db, [...deletions.keys()]);
-  const giveWay = createPacer();
   for (const [id, deletedAt] of deletions) {
     if (!present.has(id)) continue;
-    await giveWay();
+    await nextTurn();
     const takeIn = () => {
+      if (!getMemoryEntry(db, id)) return; // somebody else has waited for the same
       const entry = deleteNow(db, id, Number.isFinite(deletedAt) ? deletedAt : undefined);
       if (entry && !isEmptied(entry) && entry.content_updated_at > deletedAt) restoreNow(db, id);
     };

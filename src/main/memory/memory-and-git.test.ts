@@ -32,6 +32,7 @@ async function openInGit() {
     git('commit', '-qm', 'Notes');
   };
   git('init', '-qb', 'main');
+  commit();
   const memory = await openMemory('', vault);
   prepareForGit(vault);
   await ask(CHANNELS.MEMORY_CREATE, memoryItem('tea', 'Likes tea'));
@@ -39,7 +40,8 @@ async function openInGit() {
   await expect.poll(isWatchingNotes).toBe(true);
   await sleep(300); // its first scan
   commit();
-  return { memory, git, commit, write: (text: string) => writeFileSync(join(vault, 'a.md'), text) };
+  const notes = () => memory.notes().filter((name) => name.includes('/')); // not those about all memories
+  return { memory, notes, git, commit, write: (text: string) => writeFileSync(join(vault, 'a.md'), text) };
 }
 
 const forgetAndCorrect = async () => {
@@ -48,7 +50,7 @@ const forgetAndCorrect = async () => {
 };
 
 test('a stopped rebase goes on, though git has brought back the note of a forgotten memory', async () => {
-  const { memory, git, commit, write } = await openInGit();
+  const { notes, git, commit, write } = await openInGit();
   git('branch', 'other');
   write('Two\n');
   commit();
@@ -68,11 +70,11 @@ test('a stopped rebase goes on, though git has brought back the note of a forgot
   git('rebase', '--continue');
   await pause();
   expect(await list()).toEqual(['Likes rum']);
-  expect([git('status', '--porcelain'), memory.notes()]).toEqual(['', [expect.stringContaining('rum')]]);
+  expect([git('status', '--porcelain'), notes()]).toEqual(['', [expect.stringContaining('rum')]]);
 });
 
 test('an older commit is looked at and left again, and what is remembered meanwhile is kept', async () => {
-  const { memory, git, commit } = await openInGit();
+  const { memory, notes, git, commit } = await openInGit();
   await forgetAndCorrect();
   commit();
   await pause();
@@ -87,17 +89,30 @@ test('an older commit is looked at and left again, and what is remembered meanwh
   await pause();
   for (let start = 0; start < 2; start++) {
     expect(await list()).toEqual(['Likes gin', 'Likes rain']);
-    const notes = [expect.stringContaining('gin'), expect.stringContaining('rain')];
-    await expect.poll(memory.notes).toEqual(notes);
+    await expect.poll(notes).toEqual([expect.stringContaining('gin'), expect.stringContaining('rain')]);
     await memory.reopen();
   }
   const folder = join(memory.vault, '.marigrove/backups');
-  const kept = readdirSync(folder).flatMap((name) => readFileSync(join(folder, name), 'utf8').split('---\n\n')[1] ?? []);
+  const kept = readdirSync(folder).flatMap(
+    (name) => readFileSync(join(folder, name), 'utf8').split('---\n\n')[1] ?? [],
+  );
   expect(new Set(kept)).toEqual(new Set(['Likes rum\n', 'Likes tea\n', 'Owes Ada money\n']));
 });
 
-test('what was put into a stash comes out of it, though something was remembered in between', async () => {
+test('a commit without any memory can be looked at, also when the program is started meanwhile', async () => {
   const { memory, git } = await openInGit();
+  await memory.reopen(() => git('checkout', '-q', 'HEAD~1'));
+  await saveMemoryTool.execute('call', { content: 'Likes rain' });
+  await memory.reopen();
+  await pause();
+  git('checkout', '-q', 'main');
+  await memory.reopen();
+  expect(await list()).toEqual(['Likes rain', 'Likes tea', 'Owes Ada money']);
+  await expect.poll(() => git('status', '--porcelain')).toMatch(/^\?\? .*rain.*\n$/);
+});
+
+test('what was put into a stash comes out of it, though something was remembered in between', async () => {
+  const { memory, notes, git } = await openInGit();
   await forgetAndCorrect();
   await pause();
   git('stash', '-qu');
@@ -106,14 +121,14 @@ test('what was put into a stash comes out of it, though something was remembered
   await memory.reopen(() => git('stash', 'pop', '-q'));
   expect(await list()).toEqual(['Likes rain', 'Likes rum']);
   await ask(CHANNELS.MEMORY_TOGGLE, 'tea');
-  expect(memory.notes()).toEqual([expect.stringContaining('rain'), expect.stringContaining('rum')]);
+  expect(notes()).toEqual([expect.stringContaining('rain'), expect.stringContaining('rum')]);
 });
 
 test('a memory that another computer has forgotten stays so, also while an older commit is looked at', async () => {
-  const { memory, git } = await openInGit();
+  const { memory, notes, git } = await openInGit();
   const elsewhere = makeVault();
   git('clone', '-q', memory.vault, elsewhere);
-  const [debt = ''] = memory.notes().filter((name) => name.includes('Ada'));
+  const [debt = ''] = notes().filter((name) => name.includes('Ada'));
   rmSync(join(elsewhere, MEMORY_FOLDER, debt));
   putFiles(elsewhere, { [`.marigrove/memories/deleted/debt ${Date.now()}`]: '' });
   git('-C', elsewhere, 'add', '-A');
@@ -128,7 +143,7 @@ test('a memory that another computer has forgotten stays so, also while an older
   git('checkout', '-q', 'main');
   await pause();
   expect(await list()).toEqual(['Likes rain', 'Likes tea']);
-  expect(memory.notes()).toHaveLength(2);
+  expect(notes()).toHaveLength(2);
 });
 
 test('git joins a memory that two computers have pinned, however often each has recalled it', async () => {

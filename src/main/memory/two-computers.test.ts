@@ -3,14 +3,14 @@ import { join } from 'node:path';
 
 import { expect, test, vi } from 'vitest';
 
-import { makeVault } from '../../../tests/support/make-vault';
+import { makeVault, putFiles } from '../../../tests/support/make-vault';
 import { ask, MEMORY_FOLDER, memoryItem, openMemory } from '../../../tests/support/played-memory';
 import { syncFolders } from '../../../tests/support/sync-folders';
 import { listNotes, writeFileAtomicSync } from '../../platform/files';
 import { IPC_CHANNELS as CHANNELS } from '../../shared/ipc-channels';
 import { saveMemoryTool } from '../ai-tools/memory-tools';
 import { memoryPinnedSection, readPinnedMemories } from '../system-prompt/sections/memory-pinned';
-import { refreshNotes } from './memories';
+import { refreshNotes, takeInDeletions } from './memories';
 import { memoryPathOf, promoteMemoryToPinned } from './store/memory-db';
 
 type Memory = Awaited<ReturnType<typeof openMemory>>;
@@ -303,6 +303,25 @@ test('a deletion reaches the other computer with git, which leaves out the list 
     cpSync(from, to, { recursive: true });
     expect(await list()).toEqual([]);
   });
+});
+
+test('many deletions that another computer has made hold up nothing else while they are read in', async () => {
+  const memory = await openMemory();
+  const ids = Array.from({ length: 50 }, (_, number) => `m${number}`);
+  await ask(
+    CHANNELS.MEMORY_BULK_CREATE,
+    ids.map((id) => memoryItem(id, `Has read book ${id}`)),
+  );
+  putFiles(
+    memory.vault,
+    Object.fromEntries(ids.map((id) => [`.marigrove/memories/deleted/${id} ${Date.now()}`, ''])),
+  );
+  let turns = 0;
+  const other = setInterval(() => turns++, 1);
+  await takeInDeletions(memory.db);
+  clearInterval(other);
+  expect(turns).toBeGreaterThan(5);
+  expect([await list(), memory.notes()]).toEqual([[], []]);
 });
 
 test('what is saved again on one computer counts as the newest on both', async () => {

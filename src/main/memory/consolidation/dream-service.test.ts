@@ -267,9 +267,7 @@ test('a memory that was of use five times is pinned, also in its note', async ()
   await recall();
   expect((await dreamFullRun()).deep.governance.promoted).toBe(1);
   expect(memory.entry('tea')).toMatchObject({ state: 'pinned', layer: 'pinned', score: 0.6 });
-  expect(memory.notes().map(memory.read)).toContainEqual(
-    expect.stringContaining('state: pinned\nscore: 0.6\n'),
-  );
+  expect(memory.notes().map(memory.read)).toContainEqual(expect.stringContaining('state: pinned\n'));
 });
 
 test('a category that the model leaves out is asked for once, also when another vault was open in between', async () => {

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, statSync } from 'node:fs';
+import { existsSync, readFileSync, realpathSync, statSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 
 import { fileState } from '../../../platform/files';
@@ -13,7 +13,7 @@ const MARKS = ['rebase-merge', 'rebase-apply', 'MERGE_HEAD', 'CHERRY_PICK_HEAD',
  * ones then, and git could not go on or back if they were changed.
  */
 export function isGitBusy(vaultPath: string): boolean {
-  const folder = findGitFolder(resolve(vaultPath));
+  const folder = tryTo(() => findGitFolder(realpathSync(vaultPath)));
   if (!folder) return false;
   return MARKS.some((name) => existsSync(join(folder, name))) || isOlder(vaultPath, join(folder, 'HEAD'));
 }
