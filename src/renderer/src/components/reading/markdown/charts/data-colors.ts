@@ -23,7 +23,7 @@ function change(color: unknown, changeChannels: (channels: number[]) => number[]
   return `#${digits.slice(0, opacity < 1 ? 4 : 3).join('')}`;
 }
 
-/** Also slate and the palest tints. */
+/** Also slate, the darkest browns and the palest tints. */
 const isGray = (channels: number[]): boolean => Math.max(...channels) - Math.min(...channels) < 42;
 
 // The eye tells shades of green apart best, and shades of blue worst.
@@ -35,54 +35,57 @@ const lighten = (channels: number[], share: number): number[] =>
 /** What weighs less, such as navy, is lost on every dark card. */
 const isLost = (channels: number[]): boolean => weigh(channels) < 80;
 const NEARLY_BLACK = 70;
-
-/** How much lighter than the next darker one a color is that has to become lighter. */
-const APART = 16;
+/** How far colors stay from each other, if they were; black and white are 255 apart. */
+const APART = 40;
+/** Nobody could tell more from each other, and the window would stand still. */
+const MOST_COLORS = 24;
 
 /**
- * Paints the data of a chart, which have these colors, in a dark window. A color keeps its hue, and what is darker than
- * another stays so: bronze and silver, or coal and snow. One that would be lost is only as light as it has to be. Some grays
- * speak of the page instead, and change with it: lines in nothing but black and gray are drawn as with ink, and pale gray
- * without any black beside it is a ground or a rest.
+ * Paints the data of a chart, which have these colors, in a dark window. Gray speaks of the page and changes with it: what is
+ * drawn in lines has the color of ink, and the palest gray is a ground or a rest. But beside black areas it is the color of
+ * things: coal stays darker than snow. Any other color becomes only as light as it has to be, to be seen and to differ from
+ * the rest.
  */
 export function makeDarkPainter(
   colors: unknown[],
   theme: ChartTheme,
-  hasLines: boolean,
+  isDrawn: boolean,
 ): (color: unknown) => unknown {
-  const read = colors.map(readColor).filter((channels) => channels !== undefined);
-  if (hasLines && read.every(isGray)) {
-    const isInk = (channels: number[]) => isGray(channels) || isLost(channels);
-    return (color) => change(color, (channels) => (isInk(channels) ? turn(channels, theme) : channels));
-  }
-  const [darkest = [0, 0, 0], ...others] = read.toSorted((one, other) => weigh(one) - weigh(other));
+  const data = colors.map(readColor).filter((channels) => channels !== undefined);
+  const hasBlack = data.some((own) => isGray(own) && weigh(own) < NEARLY_BLACK);
+  const isOfPage = (own: number[]): boolean =>
+    isDrawn ? isGray(own) && !isBrown(own) : isRest(own) && !hasBlack;
   const seen = Math.hypot(75, 1.5 * weigh(channelsOf(theme.cardBg))); // also as a thin line
   const shades = new Map<string, number[]>();
-  let [before, least] = [weigh(darkest), seen];
-  for (const channels of [darkest, ...others]) {
-    const own = weigh(channels);
-    least = Math.max(own, least + Math.min((own - before) / 2, APART));
-    before = own;
-    shades.set(String(channels), lift(channels, least));
-  }
-  const findShade = (channels: number[]) => shades.get(String(channels)) ?? lift(channels, seen);
-  const hasRest = weigh(darkest) > NEARLY_BLACK;
-  return (color) => (hasRest && isPaleGray(color) ? dimGround(color) : change(color, findShade));
+  const lift = (own: number[]): number[] => {
+    const others = [...shades].slice(-MOST_COLORS).map(([other, shade]) => ({
+      shade,
+      apart: Math.min(distance(own, other.split(',').map(Number)), APART),
+    }));
+    let shade = own;
+    const isClear = () =>
+      weigh(shade) >= seen && others.every((other) => distance(shade, other.shade) >= other.apart);
+    while (!isClear() && Math.min(...shade) < 255)
+      shade = shade.map((channel) => Math.min(channel + 1 + channel / 128, 255));
+    return shade;
+  };
+  for (const own of data.filter(isOfPage)) shades.set(String(own), turn(own, theme));
+  for (const own of data.toSorted((one, other) => weigh(one) - weigh(other)))
+    if (!shades.has(String(own))) shades.set(String(own), lift(own));
+  const paintOther = (own: number[]) => (isGray(own) ? turn(own, theme) : lift(own)); // lines around and across
+  return (color) => change(color, (own) => shades.get(String(own)) ?? paintOther(own));
 }
 
-function lift(channels: number[], weight: number): number[] {
-  let shade = channels;
-  for (let step = 1; weigh(shade) < weight && step < 255; step++)
-    shade = channels.map((channel) => Math.min(channel + step, 255));
-  return shade;
-}
+const distance = (one: number[], other: number[]): number =>
+  weigh(one.map((channel, at) => channel - other[at]!));
 
-/** Nearly the color of a white page, but neither white itself nor a tint such as that of ice. */
-function isPaleGray(color: unknown): boolean {
-  const channels = readColor(color) ?? [0];
+const isBrown = ([red = 0, , blue = 0]: number[]): boolean => red - blue > 15;
+
+/** Such as the part of a ring that is still to do: neither silver nor white, nor a tint such as that of ice. */
+const isRest = (channels: number[]): boolean => {
   const [least, most] = [Math.min(...channels), Math.max(...channels)];
-  return least >= 220 && least < 245 && most - least < 15;
-}
+  return least > 200 && least < 252 && most - least < 15;
+};
 
 const LEAST_LIGHT = 30;
 

@@ -32,11 +32,7 @@ const VIOLET_TO_YELLOW = ['#440154', '#21918c', '#fde725'];
 const BLUE_TO_RED = ['#313695', '#74add1', '#e0f3f8', '#ffffbf', '#fdae61', '#a50026'];
 
 test.each([
-  [
-    'each step keeps its own color',
-    ['#ebedf0', '#22c55e', '#ef4444'],
-    ['rgba(235, 237, 240, 0.2)', '#22c55e', '#ef4444'],
-  ],
+  ['each step keeps its own color', ['#ebedf0', '#22c55e', '#ef4444'], ['#35383c', '#22c55e', '#ef4444']],
   ['so do the colors of a mood', ['#fecaca', '#fde68a', '#22c55e'], ['#fecaca', '#fde68a', '#22c55e']],
   [
     'the lowest of one color is the darkest',
@@ -73,7 +69,7 @@ const PALE = {
 
 test('a light window keeps all colors of the data, and in a dark one the pale ones do not shine', () => {
   expect(paintForWindow(PALE, buildTheme(false, 'linear'))).toMatchObject(PALE);
-  const gray = 'rgba(229, 231, 235, 0.2)';
+  const gray = '#383b40';
   expect(paintForWindow(PALE, dark)).toMatchObject({
     series: [
       {
@@ -103,11 +99,12 @@ function contrastOf(...colors: [string, string]): number {
   return bright! / dim!;
 }
 
-const line = { type: 'line', markLine: { lineStyle: { color: 'red' } } };
+const line = { type: 'line', itemStyle: { color: '#fff' }, markLine: { lineStyle: { color: 'red' } } };
 
 test.each([
   ['a black line and a dashed plan', ['rgb(0 0 0)', '#aaa']],
   ['the lines of three years', ['#0f172a', 'slategray', '#cbd5e1']],
+  ['a black line, a green goal and the year before', ['#000', '#4caf50', '#bdbdbd']],
 ])('%s can be seen in every dark window, and the first stays the strongest', (_, colors) => {
   for (const theme of DARK) {
     const option = {
@@ -139,19 +136,35 @@ test.each([
       expect(contrasts[0]).toBeGreaterThan(2.2);
       for (const [at, contrast] of contrasts.slice(1).entries())
         expect(contrast).toBeGreaterThan(contrasts[at]! * 1.05);
-      expect(color.at(-1)).toBe(colors.at(-1));
     }
   },
 );
 
-test('a color that replaces another is that of no other data', () => {
+test.each([
+  ['#1e3a8a', '#e5e7eb'],
+  ['#2e7d32', '#f5f5f5'],
+  ['#14532d', 'lightgray'],
+])('in a dark window a ring shows what is done (%s) rather than the rest (%s)', (...colors) => {
   for (const theme of DARK) {
-    const option = { color: ['#1e3a8a', '#60a5fa', '#a3b4f0'] };
-    const { color } = paintForWindow(option, theme) as { color: string[] };
-    expect(color.slice(1)).toEqual(option.color.slice(1));
-    const [own, ...others] = color.map(channelsOf);
-    for (const other of others)
-      expect(Math.hypot(...own!.map((channel, at) => channel - other[at]!))).toBeGreaterThan(40);
+    const { color } = paintForWindow({ color: colors }, theme) as { color: string[] };
+    const [done, rest] = color.map((one) => contrastOf(one, theme.cardBg));
+    expect(rest).toBeGreaterThan(1.4);
+    expect(done).toBeGreaterThan(rest! * 1.2);
+  }
+});
+
+test.each([
+  ['of a theme', ['#1e3a8a', '#60a5fa', '#a3b4f0']],
+  ['of sleep', ['#1a237e', '#5c6bc0', '#9fa8da']],
+  ['of expenses', ['#1f2937', '#4b5563', '#9ca3af']],
+  ['of parties', ['#000000', '#808080', '#e3000f']],
+])('dark colors %s can be told apart in a dark window', (_, colors) => {
+  for (const theme of DARK) {
+    const { color } = paintForWindow({ color: colors }, theme) as { color: string[] };
+    const channels = color.map(channelsOf);
+    for (const [at, one] of channels.entries())
+      for (const other of channels.slice(0, at))
+        expect(Math.hypot(...one.map((channel, part) => channel - other[part]!))).toBeGreaterThan(60);
   }
 });
 

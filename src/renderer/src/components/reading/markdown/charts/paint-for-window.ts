@@ -24,7 +24,7 @@ const WHITE = /^(?:#fff(?:fff)?|white)$/i;
  */
 export function paintForWindow(option: object, theme: ChartTheme): object {
   const paint = theme.isDark
-    ? makeDarkPainter(findColors(option, theme), theme, hasOwnLines(option as Part, theme))
+    ? makeDarkPainter(findColors(option, theme), theme, isDrawn(option as Part))
     : (color: unknown) => color;
   return paintParts(option, { ...theme, paint });
 }
@@ -40,16 +40,23 @@ function findColors(option: object, theme: ChartTheme): unknown[] {
   return colors;
 }
 
-const BLACK_OR_WHITE = /^(?:black|white|[黑白].?)$/i;
+const BLACK_OR_WHITE = /^(?:(?:black|white)\b(?! friday)|[黑白])/i;
 
-/** Whether there are lines, and the author has chosen the color of every series, but none for being called black or white. */
-function hasOwnLines({ baseOption, color, series }: Part, theme: ChartTheme): boolean {
-  if (isRecord(baseOption)) return hasOwnLines(baseOption, theme);
+/** Whether there are lines as if drawn with ink: no edges of areas on each other, and nothing white, or called black or white. */
+function isDrawn({ baseOption, color, series }: Part): boolean {
+  if (isRecord(baseOption)) return isDrawn(baseOption);
   const all = listOf(series);
-  if (all.some((one) => BLACK_OR_WHITE.test(nameOf(one)))) return false;
-  const isColored = (one: Part) => findColors({ series: [one] }, theme).length > 0;
-  return all.some(({ type }) => type === 'line') && (Boolean(color) || all.every(isColored));
+  const colors = [color, ...all.map(colorOf)].flat();
+  return (
+    all.some(({ type }) => type === 'line') &&
+    !all.some((one) => (one.type === 'line' && one.stack) || BLACK_OR_WHITE.test(nameOf(one))) &&
+    !colors.some((one) => WHITE.test(String(one)))
+  );
 }
+
+/** That of a line itself, where its dots have another. */
+const colorOf = ({ color, lineStyle, itemStyle }: Part): unknown =>
+  listOf([lineStyle, itemStyle, { color }]).find((style) => style.color)?.color;
 
 /** The colors of the window, and those of the data in it. */
 interface Look extends ChartTheme {
@@ -166,9 +173,9 @@ const startOf = ({ value, min, gte, gt }: Part): number => Number(value ?? min ?
  * color alone: gray for "no plan", green for "done" and red for "missed" get darker, too, and each says something else.
  */
 function painterOf(colors: unknown[], look: Look): (color: unknown) => unknown {
-  const kind = look.isDark ? kindOfScale(colors) : 'gradual';
-  if (kind === 'gradual') return (color) => color;
-  return (color) => (kind === 'shades' ? turnStep(color, look) : paintColor(color, look));
+  const kind = kindOfScale(colors);
+  if (kind === 'single') return (color) => paintColor(color, look);
+  return (color) => (kind === 'shades' && look.isDark ? turnStep(color, look) : color);
 }
 
 /** The library outlines labels for a white or a black page. */
