@@ -167,12 +167,16 @@ function kindsOf(series: Part, option: Part): { single: Kind; list: Kind[] } {
   }
 }
 
-const AMOUNT = /^(\p{Sc}?)\s*(-?(?:[1-9]\d{0,2}(?:,\d{3})+(?:\.\d+)?|\d+(?:\.\d+)?))\s*([\p{Sc}%]?)$/u;
+const AMOUNT = /^(\p{Sc}?)\s*([+-]?(?:[1-9]\d{0,2}(?:,\d{3})+(?:\.\d+)?|\d+(?:\.\d+)?))\s*([\p{Sc}%]?)$/u;
 
 /** "1,200" and "900 €". A number is never guessed: "1.200 €" may be one euro or a thousand. */
 function readAmount(text: string): { number: number; unit: string } | undefined {
-  const [, sign = '', number = '', unit = ''] = AMOUNT.exec(text.trim()) ?? [];
-  const isClear = number && !/^-?\d{1,3}\.\d{3}$/.test(number);
+  const plain = text
+    .trim()
+    .replace('−', '-')
+    .replace(/^([+-])(\p{Sc})/u, '$2$1'); // "-$300"
+  const [, sign = '', number = '', unit = ''] = AMOUNT.exec(plain) ?? [];
+  const isClear = number && !/^[+-]?\d{1,3}\.\d{3}$/.test(number);
   return isClear ? { number: Number(number.replaceAll(',', '')), unit: sign + unit } : undefined;
 }
 
