@@ -47,6 +47,15 @@ describe('in a chart 600 pixels wide', () => {
       { visualMap: { bottom: 0, orient: 'horizontal' }, grid: { bottom: 36 } },
     ],
     [
+      'a scale of many steps stands beside the lines',
+      {
+        ...axes,
+        visualMap: { pieces: Array.from({ length: 6 }, (_, min) => ({ min, label: 'Unhealthy for some' })) },
+        series: [{ type: 'line', data: [1, 2, 3] }],
+      },
+      { visualMap: { orient: 'vertical', right: 0 }, grid: { bottom: 0, right: expect.closeTo(191, 0) } },
+    ],
+    [
       'a slider beside the bars has room',
       { ...axes, dataZoom: [{ type: 'slider', orient: 'vertical', right: 0 }], series: [bars] },
       { grid: { right: 48 } },

@@ -5,9 +5,11 @@ import {
   LABEL_FONT_SIZE,
   listOf,
   nameOf,
+  nameOfCategory,
   type Part,
   PLACE,
   type Room,
+  widestOf,
   without,
 } from './chart-parts';
 import { placeSystems } from './place-axes';
@@ -42,8 +44,8 @@ export function arrangeChart(option: object, width: number): object {
   const isInRing = series.length === 1 && series.every(isRing) && isInMiddle(ownTitle);
   const title = isInRing ? { part: ownTitle, end: 0 } : placeTitle(ownTitle, headWidth);
   const legend = placeLegend(chart, series, headWidth, title.end);
-  const foot = placeFoot(chart);
-  const room = { width, top: legend.end, bottom: foot.height, beside: legend.beside };
+  const foot = placeFoot(chart, width);
+  const room = { width, top: legend.end, bottom: foot.height, beside: legend.beside ?? foot.beside };
   return {
     ...chart,
     ...foot.parts,
@@ -196,21 +198,31 @@ function legendBeside(captions: Map<string, string>, width: number, top: number)
   };
 }
 
-/** What stands below the drawing: the scale of a heat map, and the slider of a long chart. */
-function placeFoot({ visualMap, dataZoom }: Part): { parts: Part; height: number } {
+const BELOW = { orient: 'horizontal', left: 'center', right: null, top: null, bottom: 0 };
+const BESIDE = { orient: 'vertical', left: null, right: 0, top: 'middle', bottom: null };
+
+const textOfPiece = ({ label, value, min, gte, gt, max, lte, lt }: Part): string =>
+  [label ?? value ?? [min ?? gte ?? gt, max ?? lte ?? lt]]
+    .flat()
+    .map((part) => nameOfCategory(part ?? ''))
+    .join(' - ');
+
+/** What stands below the drawing: the scale of a heat map, unless it is too wide, and the slider of a long chart. */
+function placeFoot({ visualMap, dataZoom }: Part, width: number) {
   const parts: Part = {};
-  let height = 0;
+  let [height, beside] = [0, 0];
   const scales = listOf(visualMap);
   if (scales.length === 1 && scales[0]!.show !== false) {
+    const pieces = listOf(scales[0]!.pieces).map(textOfPiece);
+    const isWide = countRows(pieces, width) > 1;
+    if (isWide) beside = widestOf(pieces) + LEGEND_MARK;
+    else height = 36;
     parts.visualMap = {
       ...without(scales[0]!, PLACE),
-      orient: 'horizontal',
-      left: 'center',
-      bottom: 0,
+      ...(isWide ? BESIDE : BELOW),
       padding: 0,
       ...(scales[0]!.type === 'piecewise' || scales[0]!.pieces ? {} : { itemWidth: 12, itemHeight: 140 }),
     };
-    height += 36;
   }
   const isSlider = ({ type, orient, show }: Part) =>
     type !== 'inside' && orient !== 'vertical' && show !== false;
@@ -221,7 +233,7 @@ function placeFoot({ visualMap, dataZoom }: Part): { parts: Part; height: number
     );
     height += 36;
   }
-  return { parts, height };
+  return { parts, height, beside };
 }
 
 /** A text in the middle, such as the total within a ring, moves along with the drawing. */

@@ -13,7 +13,7 @@ export interface Room {
   width: number;
   top: number;
   bottom: number;
-  /** The width of a legend at the right. */
+  /** The width of a legend or a scale at the right. */
   beside?: number;
 }
 

@@ -18,7 +18,7 @@ const LABEL_LINE_HEIGHT = 14;
 
 /** Places the coordinate systems. */
 export function placeSystems(chart: Part, series: Part[], room: Room): Part {
-  const { width, top, bottom } = room;
+  const { width, top, bottom, beside = 0 } = room;
   const parts: Part = {};
   const xAxes = listOf(chart.xAxis);
   const yAxes = listOf(chart.yAxis);
@@ -29,13 +29,15 @@ export function placeSystems(chart: Part, series: Part[], room: Room): Part {
     parts.grid = {
       ...without(listOf(chart.grid)[0] ?? {}, [...PLACE, 'containLabel']),
       left: GAP, // the library makes a little too little room for long names
-      right: hasSliderBeside ? 48 : roomAtEnd(series, xAxes, width),
+      right: beside + (hasSliderBeside ? 48 : roomAtEnd(series, xAxes, width)),
       top: top + (yAxes.some(({ name }) => name) ? 0 : 12),
       bottom,
       outerBoundsMode: 'same',
     };
     const namesOf = (axis: Part) => listOr(axis.data ?? namesInDataset(chart.dataset, series));
-    parts.xAxis = xAxes.map((axis) => placeAcross(axis, namesOf(axis), width - widestNumber(series)));
+    parts.xAxis = xAxes.map((axis) =>
+      placeAcross(axis, namesOf(axis), width - beside - widestNumber(series)),
+    );
     parts.yAxis = yAxes.map((axis) => placeUpright(axis, namesOf(axis), room));
   }
   const [radar, ...otherRadars] = listOf(chart.radar);
@@ -59,18 +61,18 @@ export function placeSystems(chart: Part, series: Part[], room: Room): Part {
 const MONTH_NAME = 34;
 
 /** Twelve months of a year have room for their names, or at least for the first letters. */
-function placeCalendar(calendar: Part, { width, top, bottom }: Room): Part {
+function placeCalendar(calendar: Part, { width, top, bottom, beside = 0 }: Room): Part {
   const isNamed = isRecord(calendar.yearLabel) && calendar.yearLabel.show === false;
   const left = isNamed ? 32 : 56;
   const rows = CHART_HEIGHT - top - bottom - 24;
   const cell = Math.min(20, rows / 7);
-  const isTight = /^\d{4}$/.test(String(calendar.range)) && (width - left) / 12 < MONTH_NAME;
+  const isTight = /^\d{4}$/.test(String(calendar.range)) && (width - left - beside) / 12 < MONTH_NAME;
   const shorten = ({ nameMap, M }: { nameMap: string; M: string }) => (/^\d/.test(nameMap) ? M : nameMap[0]!);
   return {
     ...without(calendar, PLACE),
     top: top + 24 + (rows - 7 * cell) / 2,
     left,
-    right: 8,
+    right: 8 + beside,
     cellSize: ['auto', cell],
     monthLabel: { formatter: isTight ? shorten : undefined, ...(calendar.monthLabel as Part) },
   };
