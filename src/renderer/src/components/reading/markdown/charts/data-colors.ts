@@ -41,20 +41,22 @@ const APART = 40;
 const MOST_COLORS = 24;
 
 /**
- * Paints the data of a chart, which have these colors, in a dark window. Gray speaks of the page and changes with it: what is
- * drawn in lines has the color of ink, and the palest gray is a ground or a rest. But beside black areas it is the color of
- * things: coal stays darker than snow. Any other color becomes only as light as it has to be, to be seen and to differ from
- * the rest.
+ * Paints the data of a chart, which have these colors, in a dark window. Gray speaks of the page and changes with it: lines
+ * are drawn as with ink, and the palest gray among areas is a ground or a rest. But it may be the color of things: coal stays
+ * darker than snow. Any other color becomes only as light as it has to be, to be seen and to differ from the rest.
  */
 export function makeDarkPainter(
   colors: unknown[],
   theme: ChartTheme,
-  isDrawn: boolean,
+  drawn: 'lines' | 'areas' | 'things',
 ): (color: unknown) => unknown {
   const data = colors.map(readColor).filter((channels) => channels !== undefined);
-  const hasBlack = data.some((own) => isGray(own) && weigh(own) < NEARLY_BLACK);
-  const isOfPage = (own: number[]): boolean =>
-    isDrawn ? isGray(own) && !isBrown(own) : isRest(own) && !hasBlack;
+  const hasCoal = data.some((own) => isGray(own) && weigh(own) < NEARLY_BLACK && warmthOf(own) > -15);
+  const isOfPage = {
+    lines: (own: number[]) => isGray(own) && warmthOf(own) < 15,
+    areas: (own: number[]) => isRest(own) && !hasCoal,
+    things: () => false,
+  }[drawn];
   const seen = Math.hypot(75, 1.5 * weigh(channelsOf(theme.cardBg))); // also as a thin line
   const shades = new Map<string, number[]>();
   const lift = (own: number[]): number[] => {
@@ -79,7 +81,8 @@ export function makeDarkPainter(
 const distance = (one: number[], other: number[]): number =>
   weigh(one.map((channel, at) => channel - other[at]!));
 
-const isBrown = ([red = 0, , blue = 0]: number[]): boolean => red - blue > 15;
+/** Brown is warm, and slate is cold. */
+const warmthOf = ([red = 0, , blue = 0]: number[]): number => red - blue;
 
 /** Such as the part of a ring that is still to do: neither silver nor white, nor a tint such as that of ice. */
 const isRest = (channels: number[]): boolean => {

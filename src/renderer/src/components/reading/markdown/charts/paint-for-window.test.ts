@@ -122,6 +122,7 @@ test.each([
   ['chocolate', ['#1e0f08', '#3d1c02', '#7b3f00', '#fff8dc']],
   ['coffee', ['hsl(20, 49%, 15%)', '#6f4e37', '#c8a27c']],
   ['coal and snow', ['#333', '#f1f5f9']],
+  ['cars', ['#1f2937', '#9ca3af', '#f3f4f6'], 'bar', 'White'],
   ['blue', ['midnightblue', 'rgb(30, 64, 175)', '#2563eb', '#93c5fd']],
   ['coal, sun and snow as lines', ['rgb( 51, 51, 51 )', '#f59e0b', '#fff'], 'line'],
   ['a game as lines', ['#000', '#bbb'], 'line', 'Black'],
@@ -144,6 +145,7 @@ test.each([
   ['#1e3a8a', '#e5e7eb'],
   ['#2e7d32', '#f5f5f5'],
   ['#14532d', 'lightgray'],
+  ['#111827', '#e5e7eb'],
 ])('in a dark window a ring shows what is done (%s) rather than the rest (%s)', (...colors) => {
   for (const theme of DARK) {
     const { color } = paintForWindow({ color: colors }, theme) as { color: string[] };

@@ -1,6 +1,6 @@
 import { isRecord, listOr, textOr } from '../../../../../../shared/values';
 import { type ChartTheme, mixColors } from '../../../../lib/chart-theme';
-import { listOf, nameOf, type Part } from './chart-parts';
+import { listOf, type Part } from './chart-parts';
 import { dimGround, kindOfScale, makeDarkPainter, turnStep } from './data-colors';
 
 const TEXTS = new Set([
@@ -24,7 +24,7 @@ const WHITE = /^(?:#fff(?:fff)?|white)$/i;
  */
 export function paintForWindow(option: object, theme: ChartTheme): object {
   const paint = theme.isDark
-    ? makeDarkPainter(findColors(option, theme), theme, isDrawn(option as Part))
+    ? makeDarkPainter(findColors(option, theme), theme, findDrawn(option as Part))
     : (color: unknown) => color;
   return paintParts(option, { ...theme, paint });
 }
@@ -40,18 +40,17 @@ function findColors(option: object, theme: ChartTheme): unknown[] {
   return colors;
 }
 
-const BLACK_OR_WHITE = /^(?:(?:black|white)\b(?! friday)|[黑白])/i;
+/** What is called so looks so, such as the pieces of a game, or wine. */
+const BLACK_OR_WHITE = /"name":"(?:(?:black|white)\b(?! friday)|[黑白])/i;
 
-/** Whether there are lines as if drawn with ink: no edges of areas on each other, and nothing white, or called black or white. */
-function isDrawn({ baseOption, color, series }: Part): boolean {
-  if (isRecord(baseOption)) return isDrawn(baseOption);
+/** Whether a chart has lines other than the edges of areas on each other, or areas, or things in their own black and white. */
+function findDrawn(option: Part): 'lines' | 'areas' | 'things' {
+  const { color, series } = isRecord(option.baseOption) ? option.baseOption : option;
   const all = listOf(series);
-  const colors = [color, ...all.map(colorOf)].flat();
-  return (
-    all.some(({ type }) => type === 'line') &&
-    !all.some((one) => (one.type === 'line' && one.stack) || BLACK_OR_WHITE.test(nameOf(one))) &&
-    !colors.some((one) => WHITE.test(String(one)))
-  );
+  const lines = all.filter(({ type }) => type === 'line');
+  const isWhite = [color, ...all.map(colorOf)].flat().some((one) => WHITE.test(String(one)));
+  if (isWhite || BLACK_OR_WHITE.test(JSON.stringify(option))) return 'things';
+  return lines.length > 0 && !lines.some(({ stack }) => stack) ? 'lines' : 'areas';
 }
 
 /** That of a line itself, where its dots have another. */
