@@ -21,6 +21,7 @@ import {
   startCommand,
   wasKilled,
 } from './running-command';
+import { quoteForShell } from './shell-syntax';
 
 /** Default and maximum timeout of a command, in seconds. */
 export const DEFAULT_TIMEOUT = 600;
@@ -97,9 +98,12 @@ async function execute(options: BashExecOptions): Promise<BashExecResult> {
     const customEnv = session?.state.customEnv ?? {};
     return startCommand(session?.wrapCommand(command) ?? command, { cwd: folder, customEnv, output });
   };
-  const running = onlyReads(command)
-    ? start()
-    : await waitAtMost({ limitMs: Infinity, signal }, startGuarded(start, command, folder), 'The command');
+  // Files may be named from the folder.
+  const asked = `cd ${quoteForShell(relative(getVaultPath(), folder))}\n${command}`;
+  const running =
+    onlyReads(command) || onlyDeletesBackups(command, folder)
+      ? start()
+      : await waitAtMost({ limitMs: Infinity, signal }, guardCommand(asked, start), 'The command');
   session?.applyExports(command);
   const outcome = await firstOutcome(running.ended, timeout * 1000, signal);
   const shellNotice = cwd ? '' : folderNotice(command, session);
@@ -141,17 +145,6 @@ async function execute(options: BashExecOptions): Promise<BashExecResult> {
   if (!cwd && found.cwd) session.setCwd(found.cwd);
   return result({ exitCode, stdout: paragraphs(found.cleaned, found.cwd ? '' : shellNotice, notice) });
 }
-
-/** `asked` begins with the folder, because a command may name files from there. */
-const startGuarded = (
-  start: () => RunningCommand,
-  command: string,
-  folder: string,
-): Promise<RunningCommand> =>
-  guardCommand(`${relative(getVaultPath(), folder)} ${command}`, start).catch((error) => {
-    if (onlyDeletesBackups(command, folder)) return start();
-    throw error;
-  });
 
 /** For a long task that was started with "&". What ends right after its command needs no notice. */
 function tellWhenGone(command: string, { child, gone }: RunningCommand): void {

@@ -1,8 +1,9 @@
+import { existsSync } from 'node:fs';
 import { relative, resolve } from 'node:path';
 
 import { getVaultPath } from '../vault/current-vault';
-import { withSlashes } from '../vault/files/vault-path';
-import { splitCommands, WITHOUT_EFFECT } from './shell-syntax';
+import { expandHome, withSlashes } from '../vault/files/vault-path';
+import { hasOutsideQuotes, splitCommands, splitOutsideQuotes, WITHOUT_EFFECT } from './shell-syntax';
 
 const READS_ONLY =
   /^(?:cat|cd|date|df|du|echo|grep|head|ls|pwd|stat|tail|wc)(?=\s|$)|^sort(?:\s+-[bdfghinruV]+)*\s*$/;
@@ -15,20 +16,37 @@ export function onlyReads(command: string): boolean {
   return !MAY_DO_MORE.test(rest) && splitCommands(rest).every((part) => READS_ONLY.test(part));
 }
 
-const DELETES =
-  /^rm(?:\s+-[rfvdi]+)*((?:\s+[\w.,:/*?[\]-]+)+)$|^find(\s+[\w.,:/-]+)(?:\s+-(?:m|a|c)time\s+\S+|\s+-type\s+f|\s+-i?name\s+\S+)*\s+-delete$/;
+/** `find … -exec rm -r {} +` does the same as `find … -delete`, also with folders that are not empty. */
+const REMOVES_FOUND = /\s-exec\s+rm(?:\s+-\w+)*\s+(?:--\s+)?(["']?)\{\}\1\s+(?:\+|\\;|';'|";")$/;
+/** The tests of `find`, and their values. Other actions than this one may write anywhere. */
+const TEST =
+  /^(?:-(?:delete|print|not|o|a|depth|empty|type|size|i?(?:name|path)|m(?:in|ax)depth|newer\w*|[mac](?:time|min)|\d\w*)|[^-].*)$/;
+/** Wildcards that also match "..", and the home folders of others. */
+const LEADS_AWAY = /(?:^|\/)\.+[*?[]|^~[^/]/;
 
-/** Whether a command only deletes backups. It makes room on a full disk, which has none for a snapshot before that. */
+/**
+ * Whether a command deletes backups and, apart from that, writes nothing. It needs no guard, which would bring them back, and
+ * makes room on a full disk, which has none for a snapshot.
+ */
 export function onlyDeletesBackups(command: string, startFolder: string): boolean {
   let folder = startFolder;
-  return splitCommands(command).every((part) => {
-    const [, next] = /^cd\s+([\w./-]+)$/.exec(part) ?? [];
-    if (next) return Boolean((folder = resolve(folder, next)));
-    const [, names, place] = DELETES.exec(part) ?? [];
-    const paths = (names ?? place ?? '..').trim().split(/\s+/);
-    return paths.every((path) => {
-      const inVault = withSlashes(relative(getVaultPath(), resolve(folder, path)));
-      return /^\.marigrove\/backups(?:\/|$)/.test(inVault) && !/[*?]\/|\.\./.test(path);
-    });
+  const isBackup = (path: string) => {
+    const inVault = withSlashes(relative(getVaultPath(), resolve(folder, expandHome(path))));
+    return /^\.marigrove\/backups(?:\/|$)/.test(inVault) && !LEADS_AWAY.test(path);
+  };
+  const parts = splitCommands(command.replace(WITHOUT_EFFECT, '')).filter((part) => !part.startsWith('#'));
+  return parts.every((part, index) => {
+    const deletion = part.replace(REMOVES_FOUND, ' -delete');
+    const [name, ...words] = splitOutsideQuotes(deletion, [' ', '\t']).map((word) => word.replace(/["']/g, ''));
+    if (name === 'cd') {
+      const next = resolve(folder, expandHome(words.join(' ') || '~'));
+      folder = index === 0 && existsSync(next) ? next : '/'; // a later one may fail, or go back
+    }
+    if (onlyReads(part)) return true;
+    if (/[$`\\]/.test(deletion) || hasOutsideQuotes(deletion, /[<>(){}]/)) return false;
+    const end = name === 'find' ? words.findIndex((word) => /^[-!]/.test(word)) : words.length;
+    const paths = words.slice(0, end).filter((word) => !word.startsWith('-'));
+    const isPlain = name === 'rm' || (name === 'find' && words.slice(end).every((word) => TEST.test(word)));
+    return isPlain && paths.length > 0 && paths.every(isBackup);
   });
 }

@@ -1,4 +1,3 @@
-import { namedOwnFiles } from '../guard/named-own-files';
 import { getShellConfig } from './bash-shell';
 
 /**
@@ -11,7 +10,7 @@ const GREP = `grep() (
   recursive="(^| )(-[[:alnum:]]*[rR]|--rec|--deref|--directories=r)"
   names="(^| )(-[[:alnum:]]*l|--files-with-m)"
   words="$*"
-  if [[ $words =~ $recursive && \${words//--exclude-dir[= ].marigrove/} != *.marigrove* ]]; then
+  if [[ $words =~ $recursive && $PWD\${words//--exclude-dir[= ].marigrove/} != *.marigrove* ]]; then
     command grep --exclude-dir=x x /dev/null 2>/dev/null
     if [ $? = 1 ]; then
       if [[ $* =~ $names ]]; then set -- --binary-files=without-match "$@"; fi
@@ -28,7 +27,7 @@ const GREP = `grep() (
 const FIND = `find() (
   { set +eux; } 2>/dev/null
   IFS=" "
-  if [[ $* == *.marigrove* || $1 == --* ]]; then exec find "$@"; fi
+  if [[ $PWD$* == *.marigrove* || $1 == --* ]]; then exec find "$@"; fi
   front=0
   takes_value=
   for word; do
@@ -70,7 +69,8 @@ const VARIABLE = 'MARIGROVE_FUNCTIONS';
 export function withShellFunctions(command: string): { command: string; env: Record<string, string> } {
   if (!getShellConfig().shell.includes('bash')) return { command, env: {} };
   const functions = [
-    ...(namedOwnFiles(command).length > 0 ? [] : [GREP, FIND]),
+    GREP,
+    FIND,
     ...(process.platform === 'linux' ? [XDG_OPEN, ...launchersOf(command)] : []),
     `unset ${VARIABLE}`, // scripts that it starts need no copy
   ];

@@ -70,7 +70,8 @@ async function noticeOf(looking: Promise<Losses>): Promise<string> {
   const sentences = [
     backups.length > 0 &&
       `The former texts of files that were changed or deleted lie in ${backups.map(placeOf).join(', ')}`,
-    putBack.length > 0 && `Put back as they were, because the command did not name them: ${namesOf(putBack)}`,
+    putBack.length > 0 &&
+      `Put back as they were, because a command may take only what it names there, and backups only if it does nothing else: ${namesOf(putBack)}`,
     lost.length > 0 &&
       `Too large to be backed up: ${namesOf(lost)}. What was in them is lost, unless it was moved or copied elsewhere`,
   ];

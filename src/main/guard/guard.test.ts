@@ -133,6 +133,13 @@ describe.each([
     "mkdir Archive; find . -name '*.md' -exec mv -t Archive {} + 2> /dev/null",
     'find . -type f -not -path "./.git/*" -delete',
     'git fetch -q .; git clean -fdxq; git checkout -q .',
+    'git clean -fdxq && ls -a .marigrove',
+    'du -sh .git .marigrove; cat .marigrove/backups/*.md > b.md; git clean -fdxq',
+    'cp -r .marigrove "$(mktemp -d)"; cd .marigrove/backups && ls && cd ../.. && git clean -fdxq',
+    'git rm -rq --cached --ignore-unmatch .marigrove; echo .marigrove >> .git/info/exclude; git clean -fdxq',
+    'find .marigrove/backups -mtime +30 -delete; rm -rf .marigrove/backups/2026*; git clean -fdxq',
+    'find . -type f -not -path "./.git/*" -delete; ls .marigrove/backups/',
+    'ls .marigrove/backups/ .marigrove/sessions/; grep -rl Anna . | xargs sed -i s/Anna/Marianne/',
   ])('after %j conversations, lists, canvases and backups are what they were', async (command) => {
     const before = statSync(talk.getSessionFile()).mtimeMs;
     const { exitCode, stderr } = await run(command);
@@ -231,8 +238,10 @@ for path in Path('.').rglob('*'):
   });
 
   test('what a command names it may change and delete, also within a conversation', async () => {
-    await run('rm -r .marigrove/backups .marigrove/canvas');
-    expect(existsSync(join(vault, '.marigrove/canvas'))).toBe(false);
+    await run('rm -r .marigrove/backups');
+    expect(existsSync(join(vault, '.marigrove/backups'))).toBe(false);
+    await run('for plan in .marigrove/canvas/*; do rm "$plan"; done; ls .marigrove');
+    expect(readdirSync(join(vault, '.marigrove/canvas'))).toEqual([]);
     expect(backups()).toEqual(['A plan for Anna']);
     await run('grep -rl Bert .marigrove | xargs sed -i s/Bert/Carl/');
     expect(await questions()).toEqual(ALL);

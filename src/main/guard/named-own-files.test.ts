@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { namedOwnFiles } from './named-own-files';
+import { namedOwnFiles, ownFilesToDelete } from './named-own-files';
 
 test.each<[command: string, named: string[]]>([
   ['rm -rf .marigrove/backups/2026*', ['backups/2026']],
@@ -19,3 +19,17 @@ test.each<[command: string, named: string[]]>([
   ['grep -rl Anna . | grep -v .marigrove | xargs sed -i s/Anna/Anne/', []],
   ['git stash -u', []],
 ])('%j names %j', (command, named) => expect(namedOwnFiles(command)).toEqual(named));
+
+test.each<[command: string, named: string[]]>([
+  ['ls .marigrove; rm -r .marigrove/canvas/a.md; git clean -fd', ['canvas/a.md']],
+  ['for f in .marigrove/canvas/*; do echo "$f"; rm "$f"; done', ['canvas/']],
+  ['cd .marigrove && rm -r canvas', ['']],
+  ['find .marigrove/canvas -name "a*" | while read -r f; do rm "$f"; done', ['canvas']],
+  ['mv .marigrove/canvas/a.md Notes/', ['canvas/a.md']],
+  [`python3 -c "import os; os.remove('.marigrove/canvas/a.md')"`, ['canvas/a.md']],
+  ["python3 - <<E\nfor f in Path('.marigrove/canvas').iterdir():\n  f.unlink()\nE", ['canvas']],
+  ['{"path":"/vault/.marigrove/canvas/a.md"}', ['canvas/a.md']],
+  ['cd .marigrove && ls && cd .. && git clean -fdx', []],
+  ['git rm -r --cached .marigrove && git clean -fdx', []],
+  ['cp -r .marigrove ../Copy && git clean -fdx', []],
+])('%j deletes %j by name', (command, named) => expect(ownFilesToDelete(command)).toEqual(named));

@@ -10,7 +10,7 @@ import { tryTo } from '../../shared/values';
  *   is done to them stays done. What no file holds any more goes to the backups.
  * - record, conversation: what the program itself writes down in `.marigrove`. What is gone or damaged comes back. What was
  *   changed stays changed, with its former text in the backups; but conversations only grow, so missing lines are added again.
- * - backup: never changes.
+ * - backup: never changes. A command that does nothing but delete backups runs without the guard.
  *
  * What a command names there, it may change and delete. What a person has deleted stays deleted, on all computers.
  */
@@ -38,9 +38,15 @@ export interface Change {
   now?: Uint8Array;
 }
 
+/** What the commands name below `.marigrove`, as the beginnings of paths; "" for the folder itself. */
+export interface Named {
+  toDelete: readonly string[];
+  /** In whatever way. */
+  atAll: readonly string[];
+}
+
 export interface Circumstances {
-  /** What the commands name below `.marigrove`, as the beginnings of paths; "" for the folder itself. */
-  named: readonly string[];
+  named: Named;
   /** Whether a person has deleted it on another computer. */
   isDeletedElsewhere: (path: string) => boolean;
   /** Whether the guard itself has taken it out of the way of git. */
@@ -63,13 +69,16 @@ export function fateOf(change: Change, around: Circumstances): Fate {
   const { named, isDeletedElsewhere, hasSteppedAside, fateInGit } = around;
   const kind = kindOf(path);
   if (kind === 'person') return 'stays';
-  const names = named.filter((name) => path.startsWith(`${OWN_FOLDER}/${name}`));
-  if (now ? names.some(Boolean) : names.length > 0 || isDeletedElsewhere(path)) return 'stays';
+  const isIn = (name: string) => path.startsWith(`${OWN_FOLDER}/${name}`);
+  const isMeant = now
+    ? named.atAll.some((name) => name && isIn(name))
+    : named.toDelete.some(isIn) || isDeletedElsewhere(path);
+  if (isMeant && kind !== 'backup') return 'stays';
   const inGit = fateInGit?.(change);
   if (inGit && (inGit !== 'waits' || !hasSteppedAside(path))) return inGit;
   if (kind === 'conversation') return now ? 'grows' : 'back';
-  const isMeant = kind !== 'backup' && !hasSteppedAside(path);
-  return isMeant && now && !isDamaged(path, former, now) ? 'stays' : 'back';
+  const mayChange = kind !== 'backup' && !hasSteppedAside(path);
+  return mayChange && now && !isDamaged(path, former, now) ? 'stays' : 'back';
 }
 
 function isDamaged(path: string, former: Uint8Array, now: Uint8Array): boolean {

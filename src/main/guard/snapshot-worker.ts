@@ -13,7 +13,7 @@ import { followGit, type GitRecords } from './git-records';
 import { fullPathOf, keptAs, listGuarded, listOwn } from './guarded-files';
 import { copyRoom, hashOf, TIMES } from './read-files';
 import { readAllTimes, readInBatches, startHelpers, stopHelpers } from './read-with-helpers';
-import { kindOf } from './rules';
+import { kindOf, type Named } from './rules';
 import { type Outcome, settle } from './settle';
 import { type KnownFile, openStore, type SnapshotStore, toKnown } from './snapshot-store';
 import { takeOwnChange, type ToldChange } from './take-own-change';
@@ -105,7 +105,7 @@ const tasks = {
    * `named` is what the commands name in `.marigrove`, and `next` a command that begins now. Has to be repeated when it is not
    * done, because somebody is writing the same files.
    */
-  update: (named: readonly string[], nextRunning: Running, next?: string) =>
+  update: (named: Named, nextRunning: Running, next?: string) =>
     enqueue(async (): Promise<Losses & { isDone: boolean }> => {
       const found = findings ?? { changed: new Map(), gone: [] };
       findings = undefined;
@@ -187,7 +187,7 @@ function open(): SnapshotStore {
 async function takeIn(
   snapshot: SnapshotStore,
   { changed, gone }: Findings,
-  named: readonly string[],
+  named: Named,
   isNextRunning: boolean,
 ): Promise<Losses & { isDone: boolean }> {
   const all = [...changed.keys(), ...gone];
@@ -244,7 +244,7 @@ function settleOwn(
   snapshot: SnapshotStore,
   paths: readonly string[],
   changed: ReadonlyMap<string, unknown>,
-  named: readonly string[],
+  named: Named,
 ): Map<string, Outcome | undefined> {
   const outcomes = new Map<string, Outcome | undefined>();
   let deletions: ReadonlySet<unknown> | undefined;
