@@ -37,7 +37,9 @@ export function onlyDeletesBackups(command: string, startFolder: string): boolea
   const parts = splitCommands(command.replace(WITHOUT_EFFECT, '')).filter((part) => !part.startsWith('#'));
   return parts.every((part, index) => {
     const deletion = part.replace(REMOVES_FOUND, ' -delete');
-    const [name, ...words] = splitOutsideQuotes(deletion, [' ', '\t']).map((word) => word.replace(/["']/g, ''));
+    const [name, ...words] = splitOutsideQuotes(deletion, [' ', '\t']).map((word) =>
+      word.replace(/["']/g, ''),
+    );
     if (name === 'cd') {
       const next = resolve(folder, expandHome(words.join(' ') || '~'));
       folder = index === 0 && existsSync(next) ? next : '/'; // a later one may fail, or go back

@@ -44,9 +44,6 @@ export async function backUpLost(
   const { vault, snapshot, files, current, changed } = place;
   if (paths.length === 0) return { backups: [], lost: [] };
   const held = new Set([...current.values()].map(({ hash }) => hash));
-  // A picture whose size is there still was only touched or copied.
-  let found: Set<number | undefined> | undefined;
-  const sizes = () => (found ??= new Set([...changed.keys()].map((path) => current.get(path)?.times[2])));
   const texts: LostFile[] = [];
   const lost: string[] = [];
   for (const path of paths) {
@@ -57,7 +54,8 @@ export async function backUpLost(
     if (changed.has(path) && tryTo(() => hasGrown(fullPath, known.hash, content))) continue;
     const read = () => snapshot.read(known) ?? new Uint8Array();
     if (content !== undefined) texts.push({ path, mode: known.mode, hash: known.hash, read });
-    else if (isLarge(known.hash) || !sizes().has(known.times[2])) lost.push(path);
+    // A picture of the same size was only touched.
+    else if (isLarge(known.hash) || current.get(path)?.times[2] !== known.times[2]) lost.push(path);
   }
   if (texts.length === 0) return { backups: [], lost };
   // With earlier backups: who often looks at older notes with git needs no new ones each time.

@@ -10,6 +10,7 @@ import { type Change, type Fate, kindOf, OWN_FOLDER } from './rules';
 const MARKS = ['index.lock', 'rebase-merge', 'rebase-apply', 'MERGE_HEAD', 'CHERRY_PICK_HEAD', 'REVERT_HEAD'];
 
 const SESSIONS = `${OWN_FOLDER}/sessions`;
+const MAKES_STASH = /\bgit\s+stash\b(?!\s+[a-z])|\bgit\s+stash\s+(?:push|save)\b/;
 const TAKES_BACK_STASH = /\bgit\s+stash\s+(?:pop|apply)\b(?:\s+-[\w-]+)*(?:\s+["']?(?:stash@\{)?(\d+))?/;
 const GOES_ON = /\bgit\s+rebase\s+--(?:continue|skip|abort)\b/;
 const GOES_TO_COMMIT =
@@ -49,6 +50,8 @@ export function followGit(vault: string) {
   const history = () =>
     new Set(askGit(vault, ['rev-list', '--objects', 'HEAD', '--', OWN_FOLDER]).match(/^[\da-f]+/gm) ?? []);
 
+  const isIgnored = (path: string) => tryTo(() => askGit(vault, ['check-ignore', path])) !== undefined;
+
   const look = () => ({
     isBusy: MARKS.some((name) => existsSync(join(gitFolder, name))),
     committed: recordsIn('HEAD'),
@@ -66,8 +69,11 @@ export function followGit(vault: string) {
         const { isBusy, committed, onBranches, changed } = (found ??= look());
         const content = contentId(change.former);
         const isOnBranch = onBranches.some((records) => records.get(path) === content); // an earlier day is looked at
-        // Another computer has done it. What a person deletes there is known without git: it may just have left the commits.
-        const isReplaced = () => now && changed.has(path) && (former ??= history()).has(content);
+        // Another computer has done it. One that takes records out of git ignores them there, or takes all of their kind.
+        const isDeleted = () =>
+          [...committed.keys()].some((other) => kindOf(other) === kindOf(path)) && !isIgnored(path);
+        const isReplaced = () =>
+          changed.has(path) && (former ??= history()).has(content) && (now || isDeleted());
         if (committed.get(path) !== content && (isOnBranch || isReplaced())) return 'in git';
         if (isBusy && [committed, ...onBranches].some((records) => records.has(path))) return 'waits';
         const isTakenBack = now && !changed.has(path) && committed.get(path) === contentId(now);
@@ -83,7 +89,7 @@ export function followGit(vault: string) {
      * step aside before such a command, and for a stash the lists, too. They must be in the snapshot. Returns the paths.
      */
     stepAside(command: string): string[] {
-      const stash = TAKES_BACK_STASH.exec(command);
+      const stash = MAKES_STASH.test(command) ? null : TAKES_BACK_STASH.exec(command); // its own holds the records
       const [, target = ''] = GOES_TO_COMMIT.exec(command) ?? [];
       const commit = target === '-' ? '@{-1}' : target;
       const isCommit = () =>

@@ -91,6 +91,16 @@ async function open(isInCommits: boolean): Promise<void> {
 }
 afterEach(() => close());
 
+/** A clone of the vault, where somebody else commits. */
+function onOtherComputer() {
+  const other = makeVault();
+  commitAll('More');
+  execFileSync('git', ['clone', '-q', vault, other]);
+  const inOther = (...args: string[]) =>
+    execFileSync('git', ['-c', 'user.name=Bo', '-c', 'user.email=bo@example.com', ...args], { cwd: other });
+  return { other, inOther };
+}
+
 registerConversationHandlers();
 const addFolder = (name: string) => answerRequest({} as DesktopWindow, IPC_CHANNELS.FOLDER_CREATE, [name]);
 
@@ -199,13 +209,9 @@ describe.each([
   });
 
   test('what another computer has deleted or changed comes with git, and stays', async () => {
-    const other = makeVault();
-    commitAll('More');
-    execFileSync('git', ['clone', '-q', vault, other]);
+    const { other, inOther } = onOtherComputer();
     mkdirSync(join(other, '.marigrove'), { recursive: true });
     prepareForGit(other);
-    const inOther = (...args: string[]) =>
-      execFileSync('git', ['-c', 'user.name=Bo', '-c', 'user.email=bo@example.com', ...args], { cwd: other });
     const onlyOutOfGit = uncommitted.getSessionFile().slice(vault.length + 1);
     inOther('rm', '-q', '--ignore-unmatch', path(), onlyOutOfGit, 'Money/list.csv');
     putFiles(other, {
@@ -218,6 +224,42 @@ describe.each([
     expect(existsSync(join(vault, 'Money/list.csv'))).toBe(false);
     expect(await questions()).toEqual(isInCommits ? new Set(['Not committed']) : ALL);
     expect(read('.marigrove/folders.json')).toBe(isInCommits ? '{"folders":[2]}' : '{"folders":[]}');
+  });
+});
+
+describe('with the records in the commits', () => {
+  beforeEach(() => open(true));
+
+  test('what was deleted on another computer stays deleted, and what it has only taken out of git is kept', async () => {
+    const { other, inOther } = onOtherComputer();
+    const pull = () => run(`git pull -q ${other} HEAD`);
+    inOther('rm', '-q', path(), '.marigrove/canvas/plan.md');
+    inOther('commit', '-qm', 'Deleted');
+    expect((await pull()).stdout).toBe('');
+    expect(await questions()).toEqual(new Set(['Not committed']));
+    expect(existsSync(join(vault, '.marigrove/canvas/plan.md'))).toBe(false);
+
+    writeFileSync(join(other, '.gitignore'), '/.marigrove/folders.json\n');
+    inOther('rm', '-rq', '--cached', '.marigrove/folders.json', '.marigrove/sessions');
+    inOther('add', '.gitignore');
+    inOther('commit', '-qm', 'Out of git');
+    await pull();
+    expect(await questions()).toEqual(new Set(['Not committed']));
+    expect(read('.marigrove/folders.json')).toBe(OWN['.marigrove/folders.json']);
+  });
+
+  test('a command that makes a stash and takes it back leaves an older one alone', async () => {
+    writeFileSync(join(vault, 'a.md'), 'Idea');
+    git('stash', 'push', '-q', '-m', 'Idea', 'a.md');
+    for (const stashes of ['Idea', '']) {
+      expect(await run('git stash -q && git fetch -q . && git stash pop -q')).toMatchObject({ exitCode: 0 });
+      expect([read('a.md'), git('stash', 'list').toString()]).toEqual([
+        'Anna',
+        expect.stringContaining(stashes),
+      ]);
+      expect(await questions()).toEqual(ALL);
+      if (stashes) git('stash', 'drop', '-q');
+    }
   });
 });
 

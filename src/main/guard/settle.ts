@@ -17,6 +17,8 @@ export interface Taken {
   content: Uint8Array | string;
   /** Whether the last look has found it. */
   wasFound: boolean;
+  /** Whether it has another time, and that not by the program itself. */
+  wasTouched: boolean;
 }
 
 export interface Outcome {
@@ -28,14 +30,17 @@ export interface Outcome {
 
 /** Does with a file what the rules say. Throws when somebody else changes it at the same time. */
 export function settle(taken: Taken, around: Circumstances): Outcome {
-  const { path, fullPath, content, wasFound } = taken;
+  const { path, fullPath, content, wasFound, wasTouched, writtenAt } = taken;
   const state = fileState(fullPath);
   // Perhaps by the program itself, which tells it before the next look.
   if (wasFound !== (state !== undefined)) throw new Error(`Somebody is changing ${path}`);
   const former = typeof content === 'string' ? readFileSync(content) : content;
   const now = state === undefined ? undefined : readFileSync(fullPath);
   const isConversation = kindOf(path) === 'conversation';
-  if (isConversation && now?.subarray(0, former.length).equals(former)) return { fate: 'grows' };
+  if (isConversation && now?.subarray(0, former.length).equals(former)) {
+    if (wasTouched && now.length === former.length) setTime(fullPath, writtenAt);
+    return { fate: 'grows' };
+  }
   if (now?.equals(former)) return { fate: 'stays' };
   const fate = fateOf({ path, former, now }, around);
   if (fate !== 'back' && fate !== 'grows') return { fate };
@@ -59,6 +64,8 @@ function write(
     return;
   }
   writeFileAtomicSync(fullPath, written, { mode, ifStill });
-  // The list of conversations is in the order of these times.
-  if (written.length === content.length) utimesSync(fullPath, new Date(), new Date(writtenAt));
+  if (written.length === content.length) setTime(fullPath, writtenAt);
 }
+
+/** The list of conversations is in the order of these times. */
+const setTime = (path: string, writtenAt: number): void => utimesSync(path, new Date(), new Date(writtenAt));

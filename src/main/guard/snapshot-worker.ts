@@ -243,7 +243,7 @@ async function takeIn(
 function settleOwn(
   snapshot: SnapshotStore,
   paths: readonly string[],
-  changed: ReadonlyMap<string, unknown>,
+  changed: Findings['changed'],
   named: Named,
 ): Map<string, Outcome | undefined> {
   const outcomes = new Map<string, Outcome | undefined>();
@@ -259,9 +259,13 @@ function settleOwn(
     if (!known || kindOf(path) === 'person' || !(running === 'command' || waiting.has(path))) continue;
     const content = snapshot.read(known);
     if (content === undefined) continue;
-    const { mode, times } = known;
-    const fullPath = fullPathOf(vault, path);
-    const taken = { path, fullPath, mode, writtenAt: times[0] ?? 0, content, wasFound: changed.has(path) };
+    const { mode, times, state } = known;
+    const [writtenAt = 0] = times;
+    const found = {
+      wasFound: changed.has(path),
+      wasTouched: state === undefined && changed.get(path)?.[0] !== writtenAt,
+    };
+    const taken = { path, fullPath: fullPathOf(vault, path), mode, writtenAt, content, ...found };
     try {
       outcomes.set(path, settle(taken, around));
     } catch (error) {
