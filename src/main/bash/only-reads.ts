@@ -16,11 +16,9 @@ export function onlyReads(command: string): boolean {
   return !MAY_DO_MORE.test(rest) && splitCommands(rest).every((part) => READS_ONLY.test(part));
 }
 
-/** `find … -exec rm -r {} +` does the same as `find … -delete`, also with folders that are not empty. */
-const REMOVES_FOUND = /\s-exec\s+rm(?:\s+-\w+)*\s+(?:--\s+)?(["']?)\{\}\1\s+(?:\+|\\;|';'|";")$/;
-/** The tests of `find`, and their values. Other actions than this one may write anywhere. */
-const TEST =
-  /^(?:-(?:delete|print|not|o|a|depth|empty|type|size|i?(?:name|path)|m(?:in|ax)depth|newer\w*|[mac](?:time|min)|\d\w*)|[^-].*)$/;
+/** All other actions of `find` may write anywhere. */
+const DELETES = /^rm(?:\s+-\S+)*\s+([^-].*)$|^find(?!.*\s["']?-(?:exec|ok|f))\s+([^-!].*?)(?:\s+[-!].*)?$/;
+const DELETES_FOUND = /\s-exec\s+rm(?:\s+-\S+)*\s+(["']?)\{\}\1\s+(?:\+|\\;|';'|";")$/;
 /** Wildcards that also match "..", and the home folders of others. */
 const LEADS_AWAY = /(?:^|\/)\.+[*?[]|^~[^/]/;
 
@@ -30,25 +28,19 @@ const LEADS_AWAY = /(?:^|\/)\.+[*?[]|^~[^/]/;
  */
 export function onlyDeletesBackups(command: string, startFolder: string): boolean {
   let folder = startFolder;
-  const isBackup = (path: string) => {
-    const inVault = withSlashes(relative(getVaultPath(), resolve(folder, expandHome(path))));
-    return /^\.marigrove\/backups(?:\/|$)/.test(inVault) && !LEADS_AWAY.test(path);
-  };
+  const fullPathOf = (word: string) => resolve(folder, expandHome(word.replace(/["']/g, '')));
+  const isBackup = (word: string) =>
+    /^\.marigrove\/backups(?:\/|$)/.test(withSlashes(relative(getVaultPath(), fullPathOf(word)))) &&
+    !LEADS_AWAY.test(word);
   const parts = splitCommands(command.replace(WITHOUT_EFFECT, '')).filter((part) => !part.startsWith('#'));
   return parts.every((part, index) => {
-    const deletion = part.replace(REMOVES_FOUND, ' -delete');
-    const [name, ...words] = splitOutsideQuotes(deletion, [' ', '\t']).map((word) =>
-      word.replace(/["']/g, ''),
-    );
-    if (name === 'cd') {
-      const next = resolve(folder, expandHome(words.join(' ') || '~'));
-      folder = index === 0 && existsSync(next) ? next : '/'; // a later one may fail, or go back
-    }
+    const [isMove, target] = /^cd\b\s*(.*)$/.exec(part) ?? [];
+    const next = fullPathOf(target || '~');
+    if (isMove) folder = index === 0 && existsSync(next) ? next : '/'; // a later one may fail, or go back
     if (onlyReads(part)) return true;
-    if (/[$`\\]/.test(deletion) || hasOutsideQuotes(deletion, /[<>(){}]/)) return false;
-    const end = name === 'find' ? words.findIndex((word) => /^[-!]/.test(word)) : words.length;
-    const paths = words.slice(0, end).filter((word) => !word.startsWith('-'));
-    const isPlain = name === 'rm' || (name === 'find' && words.slice(end).every((word) => TEST.test(word)));
-    return isPlain && paths.length > 0 && paths.every(isBackup);
+    const deletion = part.replace(DELETES_FOUND, '');
+    const [, removed, searched = '/'] = DELETES.exec(deletion) ?? [];
+    const isPlain = !/[$`\\]/.test(deletion) && !hasOutsideQuotes(deletion, /[<>(){}]/);
+    return isPlain && splitOutsideQuotes(removed ?? searched, [' ', '\t']).every(isBackup);
   });
 }

@@ -5,20 +5,16 @@ import { dirname } from 'node:path';
 import { fileState, lastOwnState, writeFileAtomicSync } from '../../platform/files';
 import { joinConversation } from './join-conversation';
 import { type Circumstances, type Fate, fateOf, kindOf } from './rules';
+import type { KnownFile } from './snapshot-store';
 
 /** A file of the program that is gone or was changed while a command ran. */
-export interface Taken {
+export interface Taken extends Pick<KnownFile, 'mode' | 'times' | 'state'> {
   path: string;
   fullPath: string;
-  mode: number;
-  /** When it was written before the command, in milliseconds. */
-  writtenAt: number;
   /** The content, or the path of a file that holds it. */
   content: Uint8Array | string;
-  /** Whether the last look has found it. */
-  wasFound: boolean;
-  /** Whether it has another time, and that not by the program itself. */
-  wasTouched: boolean;
+  /** Its times at the last look; undefined when that has not found it. */
+  found?: readonly number[];
 }
 
 export interface Outcome {
@@ -30,15 +26,16 @@ export interface Outcome {
 
 /** Does with a file what the rules say. Throws when somebody else changes it at the same time. */
 export function settle(taken: Taken, around: Circumstances): Outcome {
-  const { path, fullPath, content, wasFound, wasTouched, writtenAt } = taken;
+  const { path, fullPath, content, found } = taken;
   const state = fileState(fullPath);
   // Perhaps by the program itself, which tells it before the next look.
-  if (wasFound !== (state !== undefined)) throw new Error(`Somebody is changing ${path}`);
+  if (!found !== (state === undefined)) throw new Error(`Somebody is changing ${path}`);
   const former = typeof content === 'string' ? readFileSync(content) : content;
   const now = state === undefined ? undefined : readFileSync(fullPath);
   const isConversation = kindOf(path) === 'conversation';
   if (isConversation && now?.subarray(0, former.length).equals(former)) {
-    if (wasTouched && now.length === former.length) setTime(fullPath, writtenAt);
+    const isOwn = taken.state !== undefined;
+    if (now.length === former.length && !isOwn && found?.[0] !== taken.times[0]) setTime(taken);
     return { fate: 'grows' };
   }
   if (now?.equals(former)) return { fate: 'stays' };
@@ -51,11 +48,8 @@ export function settle(taken: Taken, around: Circumstances): Outcome {
   return { fate, written, state: lastOwnState(fullPath) };
 }
 
-function write(
-  { fullPath, mode, writtenAt, content }: Taken,
-  written: Uint8Array | string,
-  ifStill = '',
-): void {
+function write(taken: Taken, written: Uint8Array | string, ifStill = ''): void {
+  const { fullPath, mode, content } = taken;
   mkdirSync(dirname(fullPath), { recursive: true });
   if (typeof written === 'string') {
     const temporary = `${fullPath}.${randomUUID()}.tmp`;
@@ -64,8 +58,9 @@ function write(
     return;
   }
   writeFileAtomicSync(fullPath, written, { mode, ifStill });
-  if (written.length === content.length) setTime(fullPath, writtenAt);
+  if (written.length === content.length) setTime(taken);
 }
 
 /** The list of conversations is in the order of these times. */
-const setTime = (path: string, writtenAt: number): void => utimesSync(path, new Date(), new Date(writtenAt));
+const setTime = ({ fullPath, times: [writtenAt = 0] }: Taken): void =>
+  utimesSync(fullPath, new Date(), new Date(writtenAt));

@@ -259,13 +259,7 @@ function settleOwn(
     if (!known || kindOf(path) === 'person' || !(running === 'command' || waiting.has(path))) continue;
     const content = snapshot.read(known);
     if (content === undefined) continue;
-    const { mode, times, state } = known;
-    const [writtenAt = 0] = times;
-    const found = {
-      wasFound: changed.has(path),
-      wasTouched: state === undefined && changed.get(path)?.[0] !== writtenAt,
-    };
-    const taken = { path, fullPath: fullPathOf(vault, path), mode, writtenAt, content, ...found };
+    const taken = { ...known, path, fullPath: fullPathOf(vault, path), content, found: changed.get(path) };
     try {
       outcomes.set(path, settle(taken, around));
     } catch (error) {
