@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 
 import { makeVault } from '../../../tests/support/make-vault';
-import { setVaultPath } from '../vault/current-vault';
 import { onlyDeletesBackups, onlyReads } from './only-reads';
 
 test.each([
@@ -42,7 +41,6 @@ test.each([
   ['find .marigrove/backups -fprint a.md', false],
   ['find .marigrove -delete', false],
   ['find -delete', false],
-])('%j only deletes backups: %s', (command, expected) => {
-  setVaultPath(vault);
-  expect(onlyDeletesBackups(command, vault)).toBe(expected);
-});
+])('%j only deletes backups: %s', (command, expected) =>
+  expect(onlyDeletesBackups(command, vault)).toBe(expected),
+);

@@ -1,8 +1,7 @@
 import { existsSync } from 'node:fs';
-import { relative, resolve } from 'node:path';
+import { resolve } from 'node:path';
 
-import { getVaultPath } from '../vault/current-vault';
-import { expandHome, withSlashes } from '../vault/files/vault-path';
+import { expandHome } from '../vault/files/vault-path';
 import { hasOutsideQuotes, splitCommands, splitOutsideQuotes, WITHOUT_EFFECT } from './shell-syntax';
 
 const READS_ONLY =
@@ -19,6 +18,7 @@ export function onlyReads(command: string): boolean {
 /** All other actions of `find` may write anywhere. */
 const DELETES = /^rm(?:\s+-\S+)*\s+([^-].*)$|^find(?!.*\s["']?-(?:exec|ok|f))\s+([^-!].*?)(?:\s+[-!].*)?$/;
 const DELETES_FOUND = /\s-exec\s+rm(?:\s+-\S+)*\s+(["']?)\{\}\1\s+(?:\+|\\;|';'|";")$/;
+const BACKUPS = /[\\/]\.marigrove[\\/]backups(?![^\\/])/;
 /** Wildcards that also match "..", and the home folders of others. */
 const LEADS_AWAY = /(?:^|\/)\.+[*?[]|^~[^/]/;
 
@@ -29,9 +29,7 @@ const LEADS_AWAY = /(?:^|\/)\.+[*?[]|^~[^/]/;
 export function onlyDeletesBackups(command: string, startFolder: string): boolean {
   let folder = startFolder;
   const fullPathOf = (word: string) => resolve(folder, expandHome(word.replace(/["']/g, '')));
-  const isBackup = (word: string) =>
-    /^\.marigrove\/backups(?:\/|$)/.test(withSlashes(relative(getVaultPath(), fullPathOf(word)))) &&
-    !LEADS_AWAY.test(word);
+  const isBackup = (word: string) => BACKUPS.test(fullPathOf(word)) && !LEADS_AWAY.test(word);
   const parts = splitCommands(command.replace(WITHOUT_EFFECT, '')).filter((part) => !part.startsWith('#'));
   return parts.every((part, index) => {
     const [isMove, target] = /^cd\b\s*(.*)$/.exec(part) ?? [];

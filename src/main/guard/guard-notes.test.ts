@@ -157,7 +157,8 @@ test('the copy of the notes is for this user alone, and is gone when the vault i
   expect(readdirSync(root)).toEqual([]);
 });
 
-test('without a copy of the notes only commands run that write nothing', async () => {
+test('without a copy of the notes only commands run that write nothing, or that delete backups', async () => {
+  putFiles(vault, { '.marigrove/backups/2026-01-01T00-00-00_old.md': 'Old' });
   const root = join(appFolders().data, 'note-snapshots');
   rmSync(root, { recursive: true, force: true });
   mkdirSync(appFolders().data, { recursive: true });
@@ -169,6 +170,8 @@ test('without a copy of the notes only commands run that write nothing', async (
     expect.stringMatching(/^The command was not run, .*(?:EEXIST|ENOTDIR)/),
   ]);
   expect(await run('cat Inbox/a.md')).toMatchObject({ exitCode: 0, stdout: 'A' });
+  expect(await run('rm -r .marigrove/backups/2*')).toMatchObject({ exitCode: 0 });
+  expect(backups()).toEqual({});
 });
 
 test('a text that cannot be backed up yet is backed up later, and no command runs before', async () => {

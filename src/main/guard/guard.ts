@@ -12,7 +12,7 @@ import { appFolders, getUserAgentDir } from '../app-folders';
 import { log } from '../logging/logger';
 import { pathForTools, withSlashes } from '../vault/files/vault-path';
 import { logDeletion } from './deletions';
-import { namedOwnFiles, ownFilesToDelete } from './named-own-files';
+import { namedOwnFiles } from './named-own-files';
 import type { Losses, SnapshotPlace, SnapshotTasks } from './snapshot-worker';
 import { scriptUrl } from './snapshot-worker?worker-file';
 
@@ -117,8 +117,7 @@ export function startGuard(vault: string): () => Promise<void> {
     enqueue(async () => {
       if (isClosed) throw new Error('The vault has been closed');
       const working = [...commands].filter(({ hasEnded }) => !hasEnded);
-      const asked = working.map((command) => command.asked);
-      const named = { toDelete: asked.flatMap(ownFilesToDelete), atAll: asked.flatMap(namedOwnFiles) };
+      const named = working.map(({ asked }) => namedOwnFiles(asked));
       const isAnyAtWork = working.some((command) => command !== ended);
       const isAnyLeft = [...commands].some((command) => command !== ended || !isGone);
       const running = isAnyAtWork ? 'command' : isAnyLeft ? 'server' : 'nothing';

@@ -1,4 +1,6 @@
+import { onlyReads } from '../bash/only-reads';
 import { splitOutsideQuotes } from '../bash/shell-syntax';
+import type { Named } from './rules';
 
 /**
  * Ways to leave the folder out: ":!.marigrove" (git), "-e .marigrove" (git clean), "--exclude-dir=.marigrove" (grep, rsync),
@@ -10,21 +12,25 @@ const LEFT_OUT =
 /** The path below the folder as far as it has no pattern in it. */
 const NAMED = /\.marigrove\b(?:[/\\]([^\s"'`;|&<>()*?[\]{}$]*))?/g;
 
-/** What a command names in `.marigrove`, as the beginnings of paths below it, "" for the folder itself. */
-export const namedOwnFiles = (command: string): string[] =>
-  [...command.replace(LEFT_OUT, ' ').matchAll(NAMED)].map(([, path = '']) => path.replaceAll('\\', '/'));
+const namesIn = (text: string): string[] =>
+  [...text.replace(LEFT_OUT, ' ').matchAll(NAMED)].map(([, path = '']) => path.replaceAll('\\', '/'));
 
 /** Ways to delete or move what one names: commands, functions of scripts, and the tools of other programs. */
 const DELETES =
   /(?<![-.\w])(?:rm|mv)\s+(?!(?:-\S+\s+)*--cached)|\s-delete\b|\bunlink\s|\.(?:rm|remove|rename|move|unlink)\w*\(|^\{"/m;
-/** These hand names on to a later part. */
-const HANDS_ON = /^\(?\s*(?:cd\b|for\b|\w+\s*=)|\|\s*while\b/;
+/** These hand a name on to a later part. */
+const HANDS_ON = /^\(?\s*(?:for\b|\w+\s*=)|\|\s*while\b/m;
 
-/** The same of those parts alone that delete by name. `git clean`, for example, takes whatever it finds. */
-export function ownFilesToDelete(command: string): string[] {
-  const parts = splitOutsideQuotes(command, ['&&', '||', ';', '&', '\n']);
-  const deleting = parts.filter((part) => DELETES.test(part));
-  return deleting.length > 0
-    ? [...deleting, ...parts.filter((part) => HANDS_ON.test(part))].flatMap(namedOwnFiles)
+/** What a command names in `.marigrove`, in parts that do more than to read it, or in the folder where they run. */
+export function namedOwnFiles(command: string): Named {
+  let folder = '';
+  const parts = splitOutsideQuotes(command, ['&&', '||', ';', '&', '\n']).flatMap((part) => {
+    if (/^\(?\s*cd\b/.test(part)) folder = part;
+    return onlyReads(part) ? [] : `${folder}\n${part}`;
+  });
+  // `git clean`, for example, deletes whatever it finds.
+  const deleting = parts.some((part) => DELETES.test(part))
+    ? parts.filter((part) => DELETES.test(part) || HANDS_ON.test(part))
     : [];
+  return { toChange: parts.flatMap(namesIn), toDelete: deleting.flatMap(namesIn) };
 }

@@ -38,15 +38,14 @@ export interface Change {
   now?: Uint8Array;
 }
 
-/** What the commands name below `.marigrove`, as the beginnings of paths; "" for the folder itself. */
+/** What a command names below `.marigrove`, as the beginnings of paths; "" for the folder itself. */
 export interface Named {
+  toChange: readonly string[];
   toDelete: readonly string[];
-  /** In whatever way. */
-  atAll: readonly string[];
 }
 
 export interface Circumstances {
-  named: Named;
+  named: readonly Named[];
   /** Whether a person has deleted it on another computer. */
   isDeletedElsewhere: (path: string) => boolean;
   /** Whether the guard itself has taken it out of the way of git. */
@@ -71,8 +70,8 @@ export function fateOf(change: Change, around: Circumstances): Fate {
   if (kind === 'person') return 'stays';
   const isIn = (name: string) => path.startsWith(`${OWN_FOLDER}/${name}`);
   const isMeant = now
-    ? named.atAll.some((name) => name && isIn(name))
-    : named.toDelete.some(isIn) || isDeletedElsewhere(path);
+    ? named.some(({ toChange }) => toChange.some((name) => name && isIn(name)))
+    : named.some(({ toDelete }) => toDelete.some(isIn)) || isDeletedElsewhere(path);
   if (isMeant && kind !== 'backup') return 'stays';
   const inGit = fateInGit?.(change);
   if (inGit && (inGit !== 'waits' || !hasSteppedAside(path))) return inGit;

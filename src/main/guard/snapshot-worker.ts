@@ -105,7 +105,7 @@ const tasks = {
    * `named` is what the commands name in `.marigrove`, and `next` a command that begins now. Has to be repeated when it is not
    * done, because somebody is writing the same files.
    */
-  update: (named: Named, nextRunning: Running, next?: string) =>
+  update: (named: readonly Named[], nextRunning: Running, next?: string) =>
     enqueue(async (): Promise<Losses & { isDone: boolean }> => {
       const found = findings ?? { changed: new Map(), gone: [] };
       findings = undefined;
@@ -187,7 +187,7 @@ function open(): SnapshotStore {
 async function takeIn(
   snapshot: SnapshotStore,
   { changed, gone }: Findings,
-  named: Named,
+  named: readonly Named[],
   isNextRunning: boolean,
 ): Promise<Losses & { isDone: boolean }> {
   const all = [...changed.keys(), ...gone];
@@ -244,7 +244,7 @@ function settleOwn(
   snapshot: SnapshotStore,
   paths: readonly string[],
   changed: Findings['changed'],
-  named: Named,
+  named: readonly Named[],
 ): Map<string, Outcome | undefined> {
   const outcomes = new Map<string, Outcome | undefined>();
   let deletions: ReadonlySet<unknown> | undefined;
