@@ -303,6 +303,15 @@ for path in Path('.').rglob('*'):
     expect(read('.marigrove/folders.json')).toBe('{"folders":[1]}');
   });
 
+  test('a conversation outlasts that one command deletes it while another one begins and ends', async () => {
+    for (let round = 0; round < 25; round++) {
+      const running = run('git clean -fdxq');
+      await run(`ls .marigrove; echo ${round} > b.md`);
+      await running;
+      expect(existsSync(talk.getSessionFile())).toBe(true);
+    }
+  });
+
   test('a person writes while a script holds the old text: both texts are kept, and no save makes a backup', async () => {
     const script = `
 import time

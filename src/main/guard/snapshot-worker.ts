@@ -217,6 +217,13 @@ async function takeIn(
         current.set(file.path, toKnown(file));
       }
     }
+    for (const path of unread) {
+      const known = files.get(path);
+      if (!known || !outcomes.has(path) || current.has(path)) continue;
+      outcomes.set(path, undefined); // gone since it was settled, perhaps by another command
+      nextWaiting.add(path);
+      current.set(path, { ...known, isUnsettled: true });
+    }
     const needsBackup = (path: string) =>
       kindOf(path) !== 'backup' &&
       (outcomeOf(path).fate ?? (running === 'nothing' ? '' : 'stays')) === 'stays';
