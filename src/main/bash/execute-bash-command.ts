@@ -13,6 +13,7 @@ import { backgroundTaskManager, tellEnd } from './background-tasks';
 import type { ShellSession } from './bash-session';
 import { buildTruncatedOutput, CommandOutput } from './command-output';
 import { removeCwdMarkers } from './cwd-marker';
+import { namedByCommand } from './named-by-command';
 import { onlyDeletesBackups, onlyReads } from './only-reads';
 import {
   type CommandEnd,
@@ -21,7 +22,6 @@ import {
   startCommand,
   wasKilled,
 } from './running-command';
-import { quoteForShell } from './shell-syntax';
 
 /** Default and maximum timeout of a command, in seconds. */
 export const DEFAULT_TIMEOUT = 600;
@@ -98,12 +98,12 @@ async function execute(options: BashExecOptions): Promise<BashExecResult> {
     const customEnv = session?.state.customEnv ?? {};
     return startCommand(session?.wrapCommand(command) ?? command, { cwd: folder, customEnv, output });
   };
-  // Files may be named from the folder.
-  const asked = `cd ${quoteForShell(relative(getVaultPath(), folder))}\n${command}`;
+  const startGuarded = () =>
+    guardCommand(command, namedByCommand(command, relative(getVaultPath(), folder)), start);
   const running =
     onlyReads(command) || onlyDeletesBackups(command, folder)
       ? start()
-      : await waitAtMost({ limitMs: Infinity, signal }, guardCommand(asked, start), 'The command');
+      : await waitAtMost({ limitMs: Infinity, signal }, startGuarded(), 'The command');
   session?.applyExports(command);
   const outcome = await firstOutcome(running.ended, timeout * 1000, signal);
   const shellNotice = cwd ? '' : folderNotice(command, session);

@@ -3,6 +3,7 @@ import { messageOf } from '../../shared/values';
 import { endsWithin } from '../../shared/wait-at-most';
 import type { Backup } from './back-up-lost';
 import { beginWork, type LookForLosses } from './guard';
+import type { Named } from './rules';
 import type { Losses } from './snapshot-worker';
 
 /** The pipes of a command close one after another. */
@@ -21,9 +22,10 @@ interface Running {
 /** Runs a command under guard. Its notice tells what the agent has to know of the files that it has taken. */
 export async function guardCommand<Command extends Running>(
   asked: string,
+  named: Named,
   start: () => Command,
 ): Promise<Command & { notice?: Promise<string> }> {
-  const lookForLosses = await begin(asked);
+  const lookForLosses = await begin(asked, named);
   if (!lookForLosses) return start();
   let running: Command;
   try {
@@ -56,8 +58,8 @@ export async function guardCall<Result>(
   }
 }
 
-const begin = (asked: string): Promise<LookForLosses | undefined> =>
-  beginWork(asked).catch((error) => {
+const begin = (...work: Parameters<typeof beginWork>): Promise<LookForLosses | undefined> =>
+  beginWork(...work).catch((error) => {
     throw errorOf(FAILURES.notesNotKept, { reason: messageOf(error) }, { cause: error });
   });
 

@@ -13,6 +13,7 @@ import { log } from '../logging/logger';
 import { pathForTools, withSlashes } from '../vault/files/vault-path';
 import { logDeletion } from './deletions';
 import { namedOwnFiles } from './named-own-files';
+import type { Named } from './rules';
 import type { Losses, SnapshotPlace, SnapshotTasks } from './snapshot-worker';
 import { scriptUrl } from './snapshot-worker?worker-file';
 
@@ -36,18 +37,18 @@ const logger = log.scope('guard');
 export type LookForLosses = (processes: 'ended' | 'running' | 'unseen') => Promise<Losses>;
 
 interface RunningWork extends Losses {
-  /** The command, or what a tool was asked for; empty before it begins. */
-  asked: string;
+  /** Undefined before it begins. */
+  named?: Named;
   /** It has only left processes running, such as a server. What happens then to the files of the program is a person's doing. */
   hasEnded?: boolean;
   /** Nobody learns when its processes end. */
   endsUnseen?: boolean;
 }
 
-const noWork = (): RunningWork => ({ asked: '', backups: [], putBack: [], lost: [] });
+const noWork = (): RunningWork => ({ backups: [], putBack: [], lost: [] });
 
 interface Guard {
-  begin: (asked: string) => Promise<LookForLosses>;
+  begin: (asked: string, named: Named) => Promise<LookForLosses>;
   prepare: () => void;
   bringBack: (part: string) => Promise<boolean>;
   started: Promise<void>;
@@ -59,7 +60,10 @@ let guard: Guard | undefined;
  * Makes a snapshot of all files of the vault before a command that may write to them. Throws when that fails, for lack of room
  * for example; the command must not run then. Undefined when no vault is open.
  */
-export const beginWork = async (asked = ''): Promise<LookForLosses | undefined> => guard?.begin(asked);
+export const beginWork = async (
+  asked = '',
+  named: Named = { toChange: namedOwnFiles(asked), toDelete: namedOwnFiles(asked) },
+): Promise<LookForLosses | undefined> => guard?.begin(asked, named);
 
 /** Reads the files ahead, while a model still writes its command: in a large vault the first snapshot takes seconds. */
 export const prepareGuard = (): void => guard?.prepare();
@@ -117,7 +121,7 @@ export function startGuard(vault: string): () => Promise<void> {
     enqueue(async () => {
       if (isClosed) throw new Error('The vault has been closed');
       const working = [...commands].filter(({ hasEnded }) => !hasEnded);
-      const named = working.map(({ asked }) => namedOwnFiles(asked));
+      const named = working.flatMap((command) => command.named ?? []);
       const isAnyAtWork = working.some((command) => command !== ended);
       const isAnyLeft = [...commands].some((command) => command !== ended || !isGone);
       const running = isAnyAtWork ? 'command' : isAnyLeft ? 'server' : 'nothing';
@@ -146,7 +150,7 @@ export function startGuard(vault: string): () => Promise<void> {
     setTimeout(() => void updateAlone({ ended: command, isGone: true }), UNSEEN_MS).unref();
   };
 
-  const begin = async (asked: string): Promise<LookForLosses> => {
+  const begin = async (asked: string, named: Named): Promise<LookForLosses> => {
     const command = noWork();
     commands.add(command);
     try {
@@ -155,7 +159,7 @@ export function startGuard(vault: string): () => Promise<void> {
       commands.delete(command);
       throw error;
     }
-    Object.assign(command, noWork(), { asked }); // what was lost before is not its work
+    Object.assign(command, noWork(), { named }); // what was lost before is not its work
     return async (processes) => {
       if (processes === 'unseen') endUnseen(command);
       await update({ ended: command, isGone: processes === 'ended' });

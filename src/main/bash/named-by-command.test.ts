@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { namedOwnFiles } from './named-own-files';
+import { namedByCommand } from './named-by-command';
 
 test.each<[command: string, toDelete: string[], toChange?: string[]]>([
   [
@@ -14,7 +14,6 @@ test.each<[command: string, toDelete: string[], toChange?: string[]]>([
   ['mv .marigrove/canvas/a.md Notes/', ['canvas/a.md']],
   [`python3 -c "import os; os.remove('.marigrove/canvas/a.md')"`, ['canvas/a.md']],
   ["python3 - <<E\nfor f in Path('.marigrove/canvas').iterdir():\n  f.unlink()\nE", ['canvas']],
-  ['{"path":"/vault/.marigrove/canvas/a.md"}', ['canvas/a.md']],
 
   ['cd .marigrove/sessions && sed -i s/Anna/Anne/ *.jsonl', [], ['sessions']],
   ['grep -l Anna .marigrove/sessions/* | xargs sed -i s/Anna/Anne/', [], ['sessions/']],
@@ -32,5 +31,5 @@ test.each<[command: string, toDelete: string[], toChange?: string[]]>([
   ['grep -rl --exclude-dir=.marigrove Anna . | xargs rm', []],
   ['grep -rl Anna . | grep -v .marigrove | xargs rm', []],
 ])('%j names %j', (command, toDelete, toChange = toDelete) =>
-  expect(namedOwnFiles(command)).toEqual({ toDelete, toChange }),
+  expect(namedByCommand(command)).toEqual({ toDelete, toChange }),
 );
