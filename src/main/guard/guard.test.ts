@@ -159,6 +159,16 @@ describe.each([
     expect(Math.abs(statSync(talk.getSessionFile()).mtimeMs - before)).toBeLessThan(2);
   });
 
+  test('a conversation outlasts that one command takes it while another one begins and ends', async () => {
+    for (let round = 0; round < 20; round++) {
+      talk.appendUserMessage(`Round ${round}`);
+      const running = run(round % 2 === 0 ? 'git clean -fdxq' : 'git stash -q -u');
+      await run('ls .marigrove; echo 1 > b.md');
+      await running;
+      expect(read(path())).toContain(`"Round ${round}"`);
+    }
+  });
+
   test('a stash can be taken back, also after a commit', async () => {
     for (const [stash = '', next] of [['git stash'], ['git stash -u'], ['git stash -u ', 'commit']]) {
       writeFileSync(join(vault, 'a.md'), stash);
@@ -301,15 +311,6 @@ for path in Path('.').rglob('*'):
     await running;
     expect(await questions()).toEqual(new Set(['Not committed', 'Asked meanwhile', 'And this']));
     expect(read('.marigrove/folders.json')).toBe('{"folders":[1]}');
-  });
-
-  test('a conversation outlasts that one command deletes it while another one begins and ends', async () => {
-    for (let round = 0; round < 25; round++) {
-      const running = run('git clean -fdxq');
-      await run(`ls .marigrove; echo ${round} > b.md`);
-      await running;
-      expect(existsSync(talk.getSessionFile())).toBe(true);
-    }
   });
 
   test('a person writes while a script holds the old text: both texts are kept, and no save makes a backup', async () => {

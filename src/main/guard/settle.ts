@@ -19,8 +19,9 @@ export interface Taken extends Pick<KnownFile, 'mode' | 'times' | 'state'> {
 
 export interface Outcome {
   fate: Fate;
-  /** What was written into the file, and its `fileState` since then. */
+  /** What was written into the file. */
   written?: Uint8Array | string;
+  /** Its `fileState` since then. */
   state?: string;
 }
 
@@ -35,14 +36,15 @@ export function settle(taken: Taken, around: Circumstances): Outcome {
   const isConversation = kindOf(path) === 'conversation';
   if (isConversation && now?.subarray(0, former.length).equals(former)) {
     const isOwn = taken.state !== undefined;
-    if (now.length === former.length && !isOwn && found?.[0] !== taken.times[0]) setTime(taken);
-    return { fate: 'grows' };
+    const isTouched = now.length === former.length && !isOwn && found?.[0] !== taken.times[0];
+    if (isTouched) setTime(taken);
+    return { fate: 'grows', state: isTouched ? fileState(fullPath) : state };
   }
-  if (now?.equals(former)) return { fate: 'stays' };
+  if (now?.equals(former)) return { fate: 'stays', state };
   const fate = fateOf({ path, former, now }, around);
-  if (fate !== 'back' && fate !== 'grows') return { fate };
+  if (fate !== 'back' && fate !== 'grows') return { fate, state };
   const joined = now && isConversation && joinConversation(former.toString(), now.toString());
-  if (now && isConversation && joined === undefined) return { fate };
+  if (now && isConversation && joined === undefined) return { fate, state };
   const written = joined ? Buffer.from(joined) : content;
   write(taken, written, state);
   return { fate, written, state: lastOwnState(fullPath) };

@@ -1,7 +1,7 @@
 import { existsSync, rmSync, statfsSync } from 'node:fs';
 import { workerData } from 'node:worker_threads';
 
-import { fileIdentity, flushFolderSync, writeFileAtomicSync } from '../../platform/files';
+import { fileIdentity, fileState, flushFolderSync, writeFileAtomicSync } from '../../platform/files';
 import { answerRequests, isDatabaseDamage } from '../../platform/threads';
 import { createTaskQueue } from '../../shared/task-queue';
 import { tryTo } from '../../shared/values';
@@ -194,6 +194,9 @@ async function takeIn(
   const settling = () => settleOwn(snapshot, all, changed, named);
   const outcomes = await withRoom(settling, () => fullPaths(all), vault);
   const outcomeOf = (path: string): Partial<Outcome> => outcomes.get(path) ?? {};
+  // Otherwise somebody has changed or deleted it since, perhaps another command.
+  const isAsSettled = (path: string) =>
+    !outcomes.has(path) || fileState(fullPathOf(vault, path)) === outcomeOf(path).state;
   const stillWaiting = [...outcomes].filter(([, outcome]) => !outcome || outcome.fate === 'waits');
   const nextWaiting = new Set(stillWaiting.map(([path]) => path));
   const current = new Map(files);
@@ -212,6 +215,7 @@ async function takeIn(
     const unread = [...changed.keys()].filter((path) => !current.has(path));
     for await (const batch of readInBatches(vault, links, unread)) {
       for (const file of batch) {
+        if (!isAsSettled(file.path)) continue;
         const known = files.get(file.path);
         if (known?.hash !== file.hash || known.mode !== file.mode) snapshot.put(file, known);
         current.set(file.path, toKnown(file));
@@ -220,7 +224,7 @@ async function takeIn(
     for (const path of unread) {
       const known = files.get(path);
       if (!known || !outcomes.has(path) || current.has(path)) continue;
-      outcomes.set(path, undefined); // gone since it was settled, perhaps by another command
+      outcomes.set(path, undefined);
       nextWaiting.add(path);
       current.set(path, { ...known, isUnsettled: true });
     }
