@@ -83,10 +83,12 @@ export function Sheet({
   );
 }
 
-/** Its first button may be a switch, which the next blank would turn off. */
+/** Focuses the sheet itself where its first button is a switch, which the next blank would turn off. */
 function focusSheet(event: Event): void {
+  const sheet = event.currentTarget as HTMLElement;
+  if (!sheet.querySelector('button')?.matches('[role=switch]')) return;
   event.preventDefault();
-  (event.currentTarget as HTMLElement).focus({ preventScroll: true });
+  sheet.focus({ preventScroll: true });
 }
 
 /** True shortly after a sheet has opened by itself; a click beside it then closes it. */
