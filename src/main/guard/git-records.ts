@@ -3,11 +3,11 @@ import { existsSync, rmSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 
 import { tryTo } from '../../shared/values';
-import { askGit } from '../vault/files/ask-git';
+import { askGit, UNDECIDED } from '../vault/files/ask-git';
 import { type Change, type Fate, kindOf, OWN_FOLDER } from './rules';
 
 /** Git is in the middle of something while one of them lies in its folder. */
-const MARKS = ['index.lock', 'rebase-merge', 'rebase-apply', 'MERGE_HEAD', 'CHERRY_PICK_HEAD', 'REVERT_HEAD'];
+const MARKS = ['index.lock', ...UNDECIDED];
 
 const SESSIONS = `${OWN_FOLDER}/sessions`;
 const MAKES_STASH = /\bgit\s+stash\b(?!\s+[a-z])|\bgit\s+stash\s+(?:push|save)\b/;

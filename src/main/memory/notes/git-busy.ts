@@ -3,10 +3,7 @@ import { dirname, join, resolve } from 'node:path';
 
 import { fileState } from '../../../platform/files';
 import { tryTo } from '../../../shared/values';
-import { askGit } from '../../vault/files/ask-git';
-
-/** One of them lies in the folder of git until everything is decided, which may take a person days. */
-const MARKS = ['rebase-merge', 'rebase-apply', 'MERGE_HEAD', 'CHERRY_PICK_HEAD', 'REVERT_HEAD'];
+import { askGit, UNDECIDED } from '../../vault/files/ask-git';
 
 /**
  * Whether git is in the middle of something in this vault, or somebody looks at an older commit. The notes are not the newest
@@ -15,7 +12,7 @@ const MARKS = ['rebase-merge', 'rebase-apply', 'MERGE_HEAD', 'CHERRY_PICK_HEAD',
 export function isGitBusy(vaultPath: string): boolean {
   const folder = tryTo(() => findGitFolder(realpathSync(vaultPath)));
   if (!folder) return false;
-  return MARKS.some((name) => existsSync(join(folder, name))) || isOlder(vaultPath, join(folder, 'HEAD'));
+  return UNDECIDED.some((name) => existsSync(join(folder, name))) || isOlder(vaultPath, join(folder, 'HEAD'));
 }
 
 /** In a work tree and in a submodule, ".git" is a file that names the folder. */

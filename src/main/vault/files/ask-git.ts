@@ -2,6 +2,9 @@ import { execFileSync } from 'node:child_process';
 import { existsSync, realpathSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 
+/** One of them lies in the folder of git until everything is decided, which may take a person days. */
+export const UNDECIDED = ['rebase-merge', 'rebase-apply', 'MERGE_HEAD', 'CHERRY_PICK_HEAD', 'REVERT_HEAD'];
+
 /**
  * Asks the git repository that holds a folder, and never takes the lock that the person's own git needs. The settings of a
  * prepared vault may name programs, for the connection, the signatures or the state of the files: none of them runs. Throws
