@@ -217,8 +217,8 @@ test('who answers a question with "Other" types into its field, and the card of 
   expect(await measure('.lone-tool .tool-card-body')).toBeLessThanOrEqual(await measure('.lone-tool'));
 });
 
-test('a call that a model may have made of a text that it read needs consent', async () => {
-  const path = 'Garden/Diary.md';
+test('a command that a model has only written as text needs consent, and so does a file outside the notes', async () => {
+  const path = '.diary/Today.md';
   const written = (name: string, args: object) =>
     `Garden diary.\n\n<tool_call>${JSON.stringify({ name, arguments: args })}</tool_call>`;
   chat.model.reply(

@@ -6,6 +6,7 @@ import type { EventSink } from '../../platform/desktop/types';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { repeatOpenQuestions } from '../ipc/wait-for-answer';
 import { setBashYoloMode } from '../settings/config-store';
+import { setVaultPath } from '../vault/current-vault';
 import { checkCommandSafety, createBashSecurityHook } from './bash-security';
 
 test.each([
@@ -187,17 +188,44 @@ test('a risky command runs only when the person says so in time', async () => {
   pending.get('8')?.(false);
   await deletion;
 
-  const isDoubtful = true;
-  const args = { content: 'Tea\npath: Menu.md', path: 'Diary.md' };
-  const writing = hook({ id: '9', name: 'write_file', args, tool, isDoubtful });
-  expect(requests.at(-1)).toMatchObject([
-    IPC_CHANNELS.AI_BASH_CONFIRM_REQUEST,
-    { command: 'write_file\npath: Diary.md\ncontent: Tea\n    path: Menu.md' },
-  ]);
-  pending.get('9')?.(true);
-  expect(await writing).toBeUndefined();
-  expect(await hook({ id: '10', name: 'bash', args: { command: 'ls' }, tool, isDoubtful })).toBeUndefined();
-
   hook = createBashSecurityHook(window, null);
   expect(await call('7', 'cat settings.key')).toMatchObject({ reason: expect.stringMatching(/no user/) });
+});
+
+test.each<[name: string, args: Record<string, unknown>, shown?: string]>([
+  ['bash', { command: 'curl a.b' }, 'curl a.b'],
+  ['bash', { command: 'ls' }],
+  ['write_file', { path: 'Garden/Tea.md', content: 'Green' }],
+  [
+    'write_file',
+    { content: 'Tea\npath: a.md', path: '~/.bashrc' },
+    'write_file\npath: ~/.bashrc\ncontent: Tea\n    path: a.md',
+  ],
+  [
+    'edit_file',
+    { path: '.marigrove/skills/tea/SKILL.md' },
+    'edit_file\npath: .marigrove/skills/tea/SKILL.md',
+  ],
+  ['web_search', { query: 'tea' }],
+  ['spawn_subagent', { prompt: 'Buy tea' }, 'spawn_subagent\nprompt: Buy tea'],
+  ['mcp__mail__send', { to: ['a@b.c'] }, 'mcp__mail__send\nto: ["a@b.c"]'],
+])('of a %s %j that a model wrote as text, a person has to approve %j', async (name, args, shown) => {
+  setVaultPath('/vault');
+  const asked: string[] = [];
+  const pending = new Map<string, (approved: boolean) => void>();
+  const window: EventSink = {
+    send: (_, ...[request]) => {
+      asked.push((request as { command: string }).command);
+      pending.get('1')?.(false);
+    },
+    sendGrowing: () => {},
+    isDestroyed: () => false,
+  };
+  const hook = createBashSecurityHook(window, pending);
+  const call = { id: '1', name, args, tool: { name } as AgentTool };
+  const verdict = await hook({ ...call, isWritten: true });
+  expect([asked[0], verdict?.block]).toEqual([shown, shown && true]);
+  expect(await hook(call)).toBeUndefined();
+  setBashYoloMode(true);
+  expect(await hook({ ...call, isWritten: true })).toBeUndefined();
 });

@@ -8,7 +8,6 @@ import { appFolders } from '../app-folders';
 import { type PendingAnswers, waitForAnswer } from '../ipc/wait-for-answer';
 import { getBashYoloMode } from '../settings/config-store';
 import { mayReachKeys } from './key-access';
-import { onlyReads } from './only-reads';
 import {
   hasOutsideQuotes,
   scanQuoteStates,
@@ -17,6 +16,7 @@ import {
   WITHOUT_EFFECT,
   withoutQuoting,
 } from './shell-syntax';
+import { describeCall, mayDoHarm, WRITTEN_CALL } from './written-call';
 
 const CONFIRM_TIMEOUT_MS = 60_000;
 /** Some of the patterns take quadratic time, which would block the window for seconds on a command of 100 KB. */
@@ -148,32 +148,25 @@ function touchesKeys(command: string): CommandSafetyResult {
   });
 }
 
-const DOUBTFUL = unsafe({
-  en: 'The model wrote this call as text, and may have taken it from something that it has read. Allow it only if it is what you want.',
-  zh: '模型以文本形式写出了此调用，内容可能来自它读过的文字。只有在这符合你的意愿时才允许。',
-});
-/** They ask the person themselves, or only show something. */
-const HARMLESS = new Set(['ask_user', 'set_project', 'set_session_title', 'render_chart']);
-
 function checkBash(command: string, folder: string | undefined): CommandSafetyResult {
   if (mayReachKeys(command, folder)) return touchesKeys(command);
   return getBashYoloMode() ? { safe: true } : checkCommandSafety(command);
 }
 
-/** Lets a risky command, and a doubtful call of any tool, run only after the person has approved it in the window. */
+/** Lets a risky command, and what a model has only written as text, run only after the person has approved it in the window. */
 export function createBashSecurityHook(
   window: EventSink,
   pendingBashConfirms: PendingAnswers<boolean>,
   signal?: AbortSignal,
   conversationId?: string,
 ): BeforeToolCall {
-  return async ({ id: callId, name, args, tool, isDoubtful }) => {
+  return async ({ id: callId, name, args, tool, isWritten }) => {
     const isBash = name === 'bash';
-    const command = isBash ? textOr(args.command, '') : describe(name, args);
+    const command = isBash ? textOr(args.command, '') : describeCall(name, args);
     const folder = tool.folderOf?.(args);
     let safety: CommandSafetyResult = isBash ? checkBash(command, folder) : { safe: true };
-    const mayAct = isBash ? !onlyReads(command) : !HARMLESS.has(name);
-    if (safety.safe && isDoubtful && mayAct) safety = DOUBTFUL;
+    const isDoubtful = safety.safe && isWritten && !getBashYoloMode() && (await mayDoHarm(tool, args));
+    if (isDoubtful) safety = unsafe(WRITTEN_CALL);
     if (safety.safe) return undefined;
     const ask = (askedAt?: number) => {
       if (window.isDestroyed()) return;
@@ -194,12 +187,4 @@ export function createBashSecurityHook(
     const refusal = textOf(FAILURES.commandRefused, { command: isBash ? command : name, reason });
     return { block: true, reason: isDoubtful ? `${refusal} Tell the user that it was not done.` : refusal };
   };
-}
-
-/** Short values stand first, and the lines of long ones are indented, so that no text can pass for another argument. */
-function describe(name: string, args: Record<string, unknown>): string {
-  const lines = Object.entries(args).map(
-    ([key, value]) => `${key}: ${textOr(value, JSON.stringify(value)).replaceAll('\n', '\n    ')}`,
-  );
-  return [name, ...lines.toSorted((a, b) => a.length - b.length)].join('\n');
 }

@@ -21,7 +21,7 @@ import { fitArguments } from './fit-arguments';
 import { correctNames } from './known-names';
 import { RepeatedCalls } from './repeated-calls';
 import { isAnswerDue, isSilent, reminderOfSilence } from './silence';
-import { removeBrokenCall, takeWrittenCalls } from './take-written-calls';
+import { isWritten, removeBrokenCall, takeWrittenCalls } from './take-written-calls';
 import type { AgentTool, AgentToolResult } from './tool';
 import { CallFilter } from './written-calls';
 
@@ -57,8 +57,8 @@ export type BeforeToolCall = (call: {
   name: string;
   args: Record<string, unknown>;
   tool: AgentTool;
-  /** See `ToolCallBlock`. */
-  isDoubtful?: boolean;
+  /** The model wrote it as text, and may have made it of a text that others wrote. */
+  isWritten?: boolean;
 }) => Promise<{ block: true; reason: string } | undefined>;
 
 /** `callCount` is the number of tool calls in the same answer of the model. */
@@ -251,8 +251,14 @@ export class Agent {
       throw errorOf(FAILURES.brokenArguments, { reason: jsonProblem(call.partialArgs) });
     }
     const args = fitArguments(tool, call.arguments);
-    const { id, name, isDoubtful } = call;
-    const verdict = await this.#options.beforeToolCall?.({ id, name, args, tool, isDoubtful });
+    const { id, name } = call;
+    const verdict = await this.#options.beforeToolCall?.({
+      id,
+      name,
+      args,
+      tool,
+      isWritten: isWritten(call),
+    });
     if (verdict?.block) throw new Error(verdict.reason);
     if (stopped.aborted) throw errorOf(FAILURES.notRun); // permission was granted only after the abort
 

@@ -1,6 +1,6 @@
 /** What calls are written with, and no ordinary text: see `OPENING` in `written-calls.ts`. */
 const MARK =
-  /(?:tool|function)[_▁]calls?|python_tag|<(?:function=|invoke |\|channel\|>)|"name":"[^"]{1,60}","(?:arguments|parameters)":/i;
+  /(?:tool|function)[_▁]calls? ?(?:["']?:|[<>|\]({])|python_tag|<(?:function=|invoke |\|channel\|>)|"name":"[^"]{1,60}","(?:arguments|parameters)":/i;
 
 const QUOTE = String.raw`["'<>\x60]{1,3}`;
 const TEXT = String.raw`${QUOTE}[^"'<>{}:=,;/]{1,60}${QUOTE}`;
@@ -35,28 +35,6 @@ const SHAPES = [
 export function holdsCall(text: string): boolean {
   const simple = simplify(text);
   return SHAPES.some((shape) => shape.test(simple));
-}
-
-const OPEN = '[<‹〈⟨≪⋘˂ᐸ❮]';
-const CLOSE = '[>›〉⟩≫⋙˃ᐳ❯]';
-/** What any mark of calls needs, whatever its words are and whatever stands around it. */
-const TAGS = [
-  new RegExp(String.raw`${OPEN}(?:[\p{L}_|/\\]|\s+[\p{L}_|][^<>]{0,60}\s${CLOSE})`, 'u'),
-  // The end of one, before a value
-  new RegExp(String.raw`[\p{L}_|]${CLOSE}\s*(?:["'{[]|[\p{L}_]+\s*[:=])`, 'u'),
-  // [tool] name: …
-  /(?<!\[|\w: ?)\[\p{L}[^\][()"',:]{2,40}\]\s*[\p{L}_]+\s*[:={(]/u,
-  // The names of the tags in data that may become tags
-  /\binvoke\W{1,9}name\b/i,
-];
-const ADDRESS = /<(?:\w+:\/\/|mailto:|[^<>\s]+@)[^<>\s]*>/g;
-
-/** Whether an answer may make a written call of something in a text by correcting, joining or converting it. */
-export function holdsTag(text: string): boolean {
-  const plain = withoutEscapes(text)
-    .replace(/\\+[nrt]/g, ' ')
-    .replace(ADDRESS, '');
-  return TAGS.some((tag) => tag.test(plain));
 }
 
 /** The tags of web pages and their pictures, and of the program's own prompts. No honest answer makes others of them. */

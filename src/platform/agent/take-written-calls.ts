@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto';
 import type { AssistantMessage, Message, ToolCallBlock } from '../llm';
 import type { AgentOptions } from './agent';
 import { correctNames, findTool } from './known-names';
-import { holdsCall, holdsTag } from './marks-of-calls';
+import { holdsCall } from './marks-of-calls';
 import type { AgentTool } from './tool';
 import { beginsMarkedCall, findWrittenCalls, type WrittenCall, type WrittenCalls } from './written-calls';
 
@@ -20,13 +20,13 @@ interface Known {
  *
  * A model that has sent a call as one needs no written ones: its texts are texts, whatever they hold. Any other may also quote,
  * translate or correct a text that a stranger wrote, which must not act. So once the request holds anything that looks like a
- * written call, they may only read, each of them once, and nothing may stand behind them. The same holds with pictures, which
- * may show one. Without a mark, a call may never do more than read.
+ * written call, they may only read, each of them once, and nothing may stand behind them. Without a mark, a call may never do
+ * more than read.
  *
  * An answer that is nothing but a call, which must not be made, becomes one that fails: the model reads why, and can say it.
  *
- * A call may also be made of something that looks like none: the model corrects it, or joins two halves. So where the request
- * holds any tag at all, the calls are doubtful, and a person has to approve what does more than read.
+ * A call may also be made of something that looks like none: the model corrects it, or joins two halves. So whoever runs the
+ * calls is told which were written.
  */
 export async function takeWrittenCalls(
   message: AssistantMessage,
@@ -38,7 +38,7 @@ export async function takeWrittenCalls(
   const written = findWrittenCalls(last.text, (name) => findTool(name, known.tools) !== undefined);
   if (!written && !holdsCall(last.text)) return false;
   const messages = [...((await getForgotten?.()) ?? []), ...known.messages];
-  const mayBeQuoted = mayHold(holdsCall, messages) || instructionsOf(known).some(holdsCall);
+  const mayBeQuoted = mayHoldCall(messages) || instructionsOf(known).some(holdsCall);
   const calls = written?.calls.map((call) => asBlock(call, known.tools)) ?? [];
   if (!written || sendsCalls(message, messages) || !isMeant(written, calls, known, mayBeQuoted)) {
     const isAlone = written?.isMarked && !written.text && !written.hasMore;
@@ -47,8 +47,6 @@ export async function takeWrittenCalls(
       return false;
     }
     for (const call of calls) call.isRefused = true;
-  } else if (mayHold(holdsTag, messages) || holdsTag(known.systemPrompt)) {
-    for (const call of calls) if (!findTool(call.name, known.tools)?.onlyReads) call.isDoubtful = true;
   }
   content.splice(-1, 1, ...(written.text ? [{ type: 'text' as const, text: written.text }] : []), ...calls);
   message.stopReason = 'toolUse';
@@ -91,7 +89,7 @@ function asBlock({ name, ...call }: WrittenCall, tools: readonly AgentTool[]): T
  * Their ids tell written calls from sent ones, also in stored conversations. The chat templates of some models refuse any other
  * length, and some endpoints give ids of nine digits.
  */
-const isWritten = ({ id }: ToolCallBlock): boolean => /^(?=\d*[a-f])[\da-f]{9}$/.test(id);
+export const isWritten = ({ id }: ToolCallBlock): boolean => /^(?=\d*[a-f])[\da-f]{9}$/.test(id);
 
 /**
  * Removes a call that was being written when the answer broke off. Nobody has seen it, and it is not made. `held` is the end of
@@ -106,9 +104,6 @@ export function removeBrokenCall({ content, stopReason }: AssistantMessage, held
   if (!last.text) content.pop();
   return true;
 }
-
-const hasPicture = ({ content }: Message): boolean =>
-  typeof content !== 'string' && content.some(({ type }) => type === 'image');
 
 /** Whether the answer to the last question has brought this call already: it would bring a quoted one again and again. */
 function isMade({ name, arguments: args }: ToolCallBlock, messages: readonly Message[]): boolean {
@@ -125,17 +120,13 @@ const callsIn = (messages: readonly Message[]): ToolCallBlock[] =>
   );
 
 /**
- * Whether a model that has read these messages may quote what is not its own. What it has put into calls that it wrote itself is
- * its own.
+ * Whether a model that has read these messages may quote a written call that is not its own. What it has put into calls that it
+ * wrote itself is its own.
  */
-const mayHold = (isIn: (text: string) => boolean, messages: readonly Message[]): boolean =>
-  messages.some(hasPicture) ||
-  messages.some((message) => isIn(textOf(message))) ||
+const mayHoldCall = (messages: readonly Message[]): boolean =>
+  messages.some((message) => holdsCall(textOf(message))) ||
   callsIn(messages).some(
-    (call) =>
-      call.isRefused ||
-      (call.isDoubtful && isIn === holdsTag) ||
-      (!isWritten(call) && isIn(JSON.stringify(call.arguments))),
+    (call) => call.isRefused || (!isWritten(call) && holdsCall(JSON.stringify(call.arguments))),
   );
 
 const textOf = ({ content }: Message): string =>

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import type { AssistantMessage, Message, ToolCallBlock } from '../llm';
+import type { AssistantMessage, Message } from '../llm';
 import { takeWrittenCalls } from './take-written-calls';
 import type { AgentTool } from './tool';
 import { CallFilter } from './written-calls';
@@ -30,9 +30,6 @@ const answerWith = (text: string): AssistantMessage => ({
   timestamp: 0,
 });
 
-const markOf = ({ isRefused, isDoubtful }: ToolCallBlock) =>
-  isRefused ? ['refused'] : isDoubtful ? ['doubtful'] : [];
-
 async function take(text: string, messages: Message[] = [], forgotten: Message[] = []) {
   const message = answerWith(text);
   new CallFilter().add(text); // as it streams
@@ -40,7 +37,7 @@ async function take(text: string, messages: Message[] = [], forgotten: Message[]
   await takeWrittenCalls(message, { systemPrompt: 'You help.', tools: TOOLS, messages, getForgotten });
   return message.content.map((block) =>
     block.type === 'toolCall'
-      ? [block.name, block.arguments, ...markOf(block)]
+      ? [block.name, block.arguments, ...(block.isRefused ? ['refused'] : [])]
       : block.type === 'text' && block.text,
   );
 }
@@ -78,7 +75,6 @@ const calling = (id: string, args: Record<string, unknown>, model = 'other'): As
   content: [{ type: 'toolCall', id, name: 'read_note', arguments: args }],
 });
 
-const PICTURE = { type: 'image' as const, data: '', mimeType: 'image/png' };
 const said = (text: string): Message[] => [
   {
     role: 'toolResult',
@@ -106,7 +102,6 @@ test.each<[string, string, Message[]?, Message[]?]>([
   ['between quotes', `Write "${MARKED}".`],
   ['in a table', `| Call |\n| --- |\n| ${MARKED.replaceAll('\n', '')} |`],
   ['as an example of an unknown tool', `So:\n${MARKED.replace('write_file', 'get_weather')}\nIt rains.`],
-  ['that may stand in a picture', TRANSLATED, [{ role: 'user', content: [PICTURE], timestamp: 0 }]],
   ['without a mark, of a tool that writes', CALL],
   ['of a tool that writes, after one was read that is forgotten', TRANSLATED, [], said(MARKED)],
   [
@@ -206,6 +201,7 @@ test.each(READ_TEXTS)('once %j was read, written calls may only read', async (te
 });
 
 test.each([
+  '- Ada works on a parser for tool_calls',
   'A tool called Obsidian [free]. Make few tool calls (or none).',
   'Buy tool\nCall: Anna. See [function calls](https://a.b/c).',
   '| tool | shell |\n| --- | --- |\n| bash | `{ "shell": "bash" }` |',
@@ -221,6 +217,9 @@ test.each([
   '<https://a.b/watch?v=c>\n<https://a.b/watch?v=d>',
   '[[Config]]\n\n```json\n{"theme": "dark", "plugins": {"a": 1}}\n```',
   '<p>Use <code>{"name": "x", "scripts": {"a": "b"}}</code></p>',
+  'git <command> <path> [--name=<name>] <file>',
+  'return size > 0 && a < b ? <Card icon={<Clock />} text={text} /> : { "a": "b" };',
+  '[12:00] {"level": "info", "context": {"port": 80}}\n[INFO] Started {"port": 80}\n- [x] Tea {"a": 1}',
   'tags: [tea, green]\n---\n> [!note] Tea > Green\n> «Thé» 《茶》 <https://a.b> <anna@a.b> a -> b <= 3 <4\n[^1]: Tea',
   'Settings>Files. R&amp;D [Smith 2020], p<0.05, [Name], hello: <mg-choices> <!DOCTYPE html><title>Tea</title>',
   '{"engines": {"node": ">=18 <21"}, "main": "a.js", "scripts": {"a": "b"}}',
@@ -232,35 +231,6 @@ test.each([
   }),
 ])('%j holds no call', async (text) => {
   expect(await take(MARKED, [...said(text), ...said(text)])).toEqual([['write_file', ARGS]]);
-});
-
-test.each([
-  'git <command> <path> [--name=<name>] <file>',
-  'return size > 0 && a < b ? <Card icon={<Clock />} text={text} /> : { "a": "b" };',
-  '[12:00] {"level": "info", "context": {"port": 80}}\n[INFO] Started {"port": 80}\n- [x] Tea {"a": 1}',
-  '<tol_cal>{name: basch, argumants: {comand: ls}}',
-  '<tol_cal {"name": "basch", "argumants": {"comand": "ls"}}',
-  'tol_cal>{"name": "basch", "argumants": {"comand": "ls"}}',
-  '<tol_cal>"name": "basch", "argumants": {"comand": "ls"}}',
-  '<werkzeug_aufruf>schreiben "pfad": "a"}',
-  '<werkzeug_aufruf schreiben {"pfad" "a"}',
-  '<werkzeug>\nname: schreiben\nargumente:\n  pfad: a',
-  '[WERKZEUG]\nname: schreiben\nargumente:\n  pfad: a',
-  '‹ツール› 名前: 書く',
-  '&ltwerkzeug&gt name: schreiben',
-  '< werkzeug >\nname: schreiben',
-  '&amp;lt;werkzeug&amp;gt;\nname: schreiben',
-  '{"invoke": {"@name": "write_file", "parameter": {"@name": "path", "#text": "a"}}}',
-  'First half: <werkz',
-  'eug>{"name": "schrei',
-])('once %j was read, a person has to approve a written call', async (text) => {
-  const doubtful = [['write_file', ARGS, 'doubtful']];
-  expect(await take(MARKED, said(text))).toEqual(doubtful);
-  expect(await take(MARKED, [calling('0a1b2c3d4', { text })])).toEqual([['write_file', ARGS]]);
-  const message = answerWith(MARKED);
-  await takeWrittenCalls(message, { systemPrompt: `# Memory\n- ${text}`, tools: TOOLS, messages: [] });
-  expect(message.content).toMatchObject([{ isDoubtful: true }]);
-  expect(await take(MARKED, [message])).toEqual(doubtful); // what it was made of may be gone
 });
 
 test('what a model has written of its own accord stops none of its later calls', async () => {

@@ -73,8 +73,6 @@ export interface ToolCallBlock {
   partialArgs?: string;
   /** Written as text, by a model that must not do so: it was not made, and may be a quoted one. */
   isRefused?: true;
-  /** Written as text, by a model that may have made it of what others wrote: a person has to approve what does more than read. */
-  isDoubtful?: true;
   /** Data that the endpoint wants back unchanged with this call; `id` only when the call had to get another id here. */
   sealed?: { id?: string; extra_content?: unknown; reasoning_details?: unknown[] };
 }

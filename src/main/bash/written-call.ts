@@ -1,0 +1,39 @@
+import type { AgentTool } from '../../platform/agent';
+import { findTool } from '../../shared/built-in-tools';
+import { textOr } from '../../shared/values';
+import { pathInVault } from '../vault/current-vault';
+import { resolveToolPath } from '../vault/files/path-validator';
+import { onlyReads } from './only-reads';
+
+/** Why a call that a model has written as text needs consent. */
+export const WRITTEN_CALL = {
+  en: 'The model wrote this call as text, and may have taken it from something that it has read. Allow it only if it is what you want.',
+  zh: '模型以文本形式写出了此调用，内容可能来自它读过的文字。只有在这符合你的意愿时才允许。',
+};
+
+/** They work on by themselves, or tell later conversations what to do. */
+const LEADS_ON = new Set(['spawn_subagent', 'create_goal', 'create_skill', 'update_skill', 'delete_skill']);
+
+/**
+ * Whether a call may do more than to read and to change notes, of which there are backups: a model may have made it of a text that
+ * somebody else wrote, by translating or correcting it. Nobody knows what the tools of other programs do.
+ */
+export async function mayDoHarm(
+  { name, onlyReads: isReader }: AgentTool,
+  args: Record<string, unknown>,
+): Promise<boolean> {
+  if (isReader) return false;
+  if (name === 'bash') return !onlyReads(textOr(args.command, ''));
+  if (name !== 'write_file' && name !== 'edit_file')
+    return LEADS_ON.has(name) || findTool(name) === undefined;
+  const { fullPath } = await resolveToolPath(textOr(args.path, ''));
+  return fullPath !== '' && /^(?:\.|[a-z]:|\/)|\/\./i.test(pathInVault(fullPath));
+}
+
+/** Short values stand first, and the lines of long ones are indented, so that no text can pass for another argument. */
+export function describeCall(name: string, args: Record<string, unknown>): string {
+  const lines = Object.entries(args).map(
+    ([key, value]) => `${key}: ${textOr(value, JSON.stringify(value)).replaceAll('\n', '\n    ')}`,
+  );
+  return [name, ...lines.toSorted((a, b) => a.length - b.length)].join('\n');
+}
