@@ -98,12 +98,16 @@ async function execute(options: BashExecOptions): Promise<BashExecResult> {
     const customEnv = session?.state.customEnv ?? {};
     return startCommand(session?.wrapCommand(command) ?? command, { cwd: folder, customEnv, output });
   };
-  const startGuarded = () =>
-    guardCommand(command, namedByCommand(command, relative(getVaultPath(), folder)), start);
-  const running =
-    onlyReads(command) || onlyDeletesBackups(command, folder)
-      ? start()
-      : await waitAtMost({ limitMs: Infinity, signal }, startGuarded(), 'The command');
+  const startGuarded = () => {
+    const named = namedByCommand(command, relative(getVaultPath(), folder));
+    return guardCommand(command, named, start).catch((error) => {
+      if (onlyDeletesBackups(command, folder)) return start(); // makes room on a full disk
+      throw error;
+    });
+  };
+  const running = onlyReads(command)
+    ? start()
+    : await waitAtMost({ limitMs: Infinity, signal }, startGuarded(), 'The command');
   session?.applyExports(command);
   const outcome = await firstOutcome(running.ended, timeout * 1000, signal);
   const shellNotice = cwd ? '' : folderNotice(command, session);

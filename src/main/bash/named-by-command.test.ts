@@ -11,6 +11,8 @@ test.each<[command: string, toDelete: string[], toChange?: string[]]>([
   ['ls .marigrove; rm -r .marigrove/canvas/a.md; git clean -fd', ['canvas/a.md']],
   ['for f in .marigrove/canvas/*; do echo "$f"; rm "$f"; done', ['canvas/']],
   ['find .marigrove/canvas -name "a*" | while read -r f; do rm "$f"; done', ['canvas']],
+  ['grep -l Anna .marigrove/canvas/* | xargs rm', ['canvas/']],
+  ['cd .marigrove; rm -r backups/2025*', ['', 'backups/2025'], ['']],
   ['mv .marigrove/canvas/a.md Notes/', ['canvas/a.md']],
   [`python3 -c "import os; os.remove('.marigrove/canvas/a.md')"`, ['canvas/a.md']],
   ["python3 - <<E\nfor f in Path('.marigrove/canvas').iterdir():\n  f.unlink()\nE", ['canvas']],

@@ -5,9 +5,15 @@ import { splitOutsideQuotes } from './shell-syntax';
 
 /** Ways to delete or move what one names: commands, and functions of scripts. */
 const DELETES =
-  /(?<![-.\w])(?:rm|mv)\s+(?!(?:-\S+\s+)*--cached)|\s-delete\b|\bunlink\s|\.(?:rm|remove|rename|move|unlink)\w*\(/m;
+  /(?<![-.\w])(?:rm|mv)(?![-.\w]|\s+(?:-\S+\s+)*--cached)|\s-delete\b|\bunlink\s|\.(?:rm|remove|rename|move|unlink)\w*\(/m;
 /** These hand a name on to a later part. */
 const HANDS_ON = /^\(?\s*(?:for\b|\w+\s*=)|\|\s*while\b/m;
+
+/** In the folder itself, as after "cd .marigrove", this is a path, too. */
+const BACKUPS = /(?<!\.marigrove[/\\])\bbackups\b/g;
+
+const namedToDelete = (part: string): string[] =>
+  namedOwnFiles(namedOwnFiles(part).includes('') ? part.replace(BACKUPS, '.marigrove/backups') : part);
 
 /** What a command names in `.marigrove`, in parts that do more than to read it, or in the folder where they run. */
 export function namedByCommand(command: string, startFolder = ''): Named {
@@ -20,5 +26,5 @@ export function namedByCommand(command: string, startFolder = ''): Named {
   const deleting = parts.some((part) => DELETES.test(part))
     ? parts.filter((part) => DELETES.test(part) || HANDS_ON.test(part))
     : [];
-  return { toChange: parts.flatMap(namedOwnFiles), toDelete: deleting.flatMap(namedOwnFiles) };
+  return { toChange: parts.flatMap(namedOwnFiles), toDelete: deleting.flatMap(namedToDelete) };
 }

@@ -23,8 +23,8 @@ const BACKUPS = /[\\/]\.marigrove[\\/]backups(?![^\\/])/;
 const LEADS_AWAY = /(?:^|\/)\.+[*?[]|^~[^/]/;
 
 /**
- * Whether a command deletes backups and, apart from that, writes nothing. It needs no guard, which would bring them back, and
- * makes room on a full disk, which has none for a snapshot.
+ * Whether a command deletes backups and, apart from that, writes nothing. It may run without the guard on a full disk, which has
+ * no room for a snapshot.
  */
 export function onlyDeletesBackups(command: string, startFolder: string): boolean {
   let folder = startFolder;

@@ -147,7 +147,7 @@ describe.each([
     'du -sh .git .marigrove; cat .marigrove/backups/*.md > b.md; git clean -fdxq',
     'cp -r .marigrove "$(mktemp -d)"; cd .marigrove/backups && ls && cd ../.. && git clean -fdxq',
     'git rm -rq --cached --ignore-unmatch .marigrove; echo .marigrove >> .git/info/exclude; git clean -fdxq',
-    'find .marigrove/backups -mtime +30 -delete; rm -rf .marigrove/backups/2026*; git clean -fdxq',
+    'rm -rf .marigrove/backups/2025*; git clean -fdxq',
     'find . -type f -not -path "./.git/*" -delete; ls .marigrove/backups/',
     'ls .marigrove/backups/ .marigrove/sessions/; grep -rl Anna . | xargs sed -i s/Anna/Marianne/',
   ])('after %j conversations, lists, canvases and backups are what they were', async (command) => {
@@ -289,16 +289,34 @@ for path in Path('.').rglob('*'):
     );
   });
 
+  test.each([
+    'find .marigrove/backups -type f | xargs rm -f',
+    'for old in .marigrove/backups/2026-0{1,2}*; do rm "$old"; done',
+    'rm -rf "$PWD/.marigrove/backups" || true; mkdir -p .marigrove/backups; echo "$(du -s .)"',
+    'cd .marigrove && rm -r backups/2026*',
+    `python3 -c "import shutil; shutil.rmtree('.marigrove/backups')"`,
+    'mv .marigrove/backups "$(mktemp -d)"',
+  ])('backups that %j names stay deleted, also while another command runs', async (command) => {
+    const other = run('echo > on; sleep 1');
+    await untilStarted();
+    expect((await run(command)).stdout).not.toContain('Put back');
+    await other;
+    expect(existsSync(join(vault, '.marigrove/backups')) ? backups() : []).toEqual([]);
+    expect(await questions()).toEqual(ALL);
+  });
+
   test('what a command names it may change and delete, also within a conversation', async () => {
     await run('rm -r .marigrove/backups');
     expect(existsSync(join(vault, '.marigrove/backups'))).toBe(false);
     await run('for plan in .marigrove/canvas/*; do rm "$plan"; done; ls .marigrove');
     expect(readdirSync(join(vault, '.marigrove/canvas'))).toEqual([]);
     expect(backups()).toEqual(['A plan for Anna']);
+    await run('grep -l "Not committed" .marigrove/sessions/*.jsonl | xargs rm');
+    expect(await questions()).toEqual(new Set(['Who is Anna?', 'And Bert?']));
     await run('grep -rl Bert .marigrove | xargs sed -i s/Bert/Carl/');
-    expect(await questions()).toEqual(ALL);
+    expect(await questions()).toEqual(new Set(['Who is Anna?', 'And Bert?']));
     await run('sed -i s/Bert/Carl/ .marigrove/sessions/*');
-    expect(await questions()).toEqual(new Set(['Who is Anna?', 'And Carl?', 'Not committed']));
+    expect(await questions()).toEqual(new Set(['Who is Anna?', 'And Carl?']));
   });
 
   test('what the program itself does meanwhile stays done', async () => {

@@ -10,9 +10,9 @@ import { tryTo } from '../../shared/values';
  *   is done to them stays done. What no file holds any more goes to the backups.
  * - record, conversation: what the program itself writes down in `.marigrove`. What is gone or damaged comes back. What was
  *   changed stays changed, with its former text in the backups; but conversations only grow, so missing lines are added again.
- * - backup: never changes. A command that does nothing but delete backups runs without the guard.
+ * - backup: never changes. What is gone comes back, unless a command has named it, or the folder of backups, to delete it.
  *
- * What a command names there, it may change and delete. What a person has deleted stays deleted, on all computers.
+ * Records and conversations that a command names it may change and delete. What a person has deleted stays deleted, on all computers.
  */
 type Kind = 'person' | 'record' | 'conversation' | 'backup';
 
@@ -68,15 +68,16 @@ export function fateOf(change: Change, around: Circumstances): Fate {
   const { named, isDeletedElsewhere, hasSteppedAside, fateInGit } = around;
   const kind = kindOf(path);
   if (kind === 'person') return 'stays';
-  const isIn = (name: string) => path.startsWith(`${OWN_FOLDER}/${name}`);
-  const isMeant = now
-    ? named.some(({ toChange }) => toChange.some((name) => name && isIn(name)))
-    : named.some(({ toDelete }) => toDelete.some(isIn)) || isDeletedElsewhere(path);
-  if (isMeant && kind !== 'backup') return 'stays';
+  const isBackup = kind === 'backup';
+  const isNamed = named
+    .flatMap(({ toChange, toDelete }) => (now ? toChange : toDelete))
+    .some((name) => (name || !(now || isBackup)) && path.startsWith(`${OWN_FOLDER}/${name}`));
+  const isMeant = isNamed || (!now && isDeletedElsewhere(path));
+  if (isMeant && !(now && isBackup)) return 'stays';
   const inGit = fateInGit?.(change);
   if (inGit && (inGit !== 'waits' || !hasSteppedAside(path))) return inGit;
   if (kind === 'conversation') return now ? 'grows' : 'back';
-  const mayChange = kind !== 'backup' && !hasSteppedAside(path);
+  const mayChange = !isBackup && !hasSteppedAside(path);
   return mayChange && now && !isDamaged(path, former, now) ? 'stays' : 'back';
 }
 
