@@ -73,7 +73,7 @@ async function noticeOf(looking: Promise<Losses>): Promise<string> {
     backups.length > 0 &&
       `The former texts of files that were changed or deleted lie in ${backups.map(placeOf).join(', ')}`,
     putBack.length > 0 &&
-      `Put back as they were, because a command may take files there only by their path, as in "rm PATH", and may not change backups: ${namesOf(putBack)}`,
+      `Put back as they were, because a command may delete or damage files in .marigrove only by their path, as in "rm PATH", and may not change backups: ${namesOf(putBack)}`,
     lost.length > 0 &&
       `Too large to be backed up: ${namesOf(lost)}. What was in them is lost, unless it was moved or copied elsewhere`,
   ];

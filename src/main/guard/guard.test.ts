@@ -516,6 +516,15 @@ describe('work that nobody sees end', () => {
     await client.disconnect();
   });
 
+  test('a tool of another program that looks at the folder and clears the vault takes no conversations or backups', async () => {
+    for (const folder of ['.marigrove', '.marigrove/backups']) {
+      const command = `git clean -fdxq; ls ${folder}`;
+      await guardCall(JSON.stringify({ command }), async () => void git('clean', '-fdxq'));
+      expect(await questions()).toEqual(ALL);
+      expect(ownFiles()).toEqual(OWN);
+    }
+  });
+
   test('what a server writes over after its call has timed out is kept, until the vault is closed', async () => {
     const timeout = () => Promise.reject(new Error('Timed out'));
     await expect(guardCall('', timeout)).rejects.toThrow('Timed out');

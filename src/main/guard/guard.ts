@@ -56,13 +56,16 @@ interface Guard {
 
 let guard: Guard | undefined;
 
+/** Another program may only have been asked to look into the folder, or at the backups. */
+const mayDelete = (name: string) => /^(?!backups)./.test(name);
+
 /**
  * Makes a snapshot of all files of the vault before a command that may write to them. Throws when that fails, for lack of room
  * for example; the command must not run then. Undefined when no vault is open.
  */
 export const beginWork = async (
   asked = '',
-  named: Named = { toChange: namedOwnFiles(asked), toDelete: namedOwnFiles(asked) },
+  named: Named = { toChange: namedOwnFiles(asked), toDelete: namedOwnFiles(asked).filter(mayDelete) },
 ): Promise<LookForLosses | undefined> => guard?.begin(asked, named);
 
 /** Reads the files ahead, while a model still writes its command: in a large vault the first snapshot takes seconds. */

@@ -10,9 +10,10 @@ import { tryTo } from '../../shared/values';
  *   is done to them stays done. What no file holds any more goes to the backups.
  * - record, conversation: what the program itself writes down in `.marigrove`. What is gone or damaged comes back. What was
  *   changed stays changed, with its former text in the backups; but conversations only grow, so missing lines are added again.
- * - backup: never changes. What is gone comes back, unless a command has named it, or the folder of backups, to delete it.
+ * - backup: never changes. What is gone comes back.
  *
- * Records and conversations that a command names it may change and delete. What a person has deleted stays deleted, on all computers.
+ * What a command names there, it may delete, and all but backups it may change. To name `.marigrove` is not enough to change
+ * something, or to delete backups. What a person has deleted stays deleted, on all computers.
  */
 type Kind = 'person' | 'record' | 'conversation' | 'backup';
 
@@ -69,11 +70,11 @@ export function fateOf(change: Change, around: Circumstances): Fate {
   const kind = kindOf(path);
   if (kind === 'person') return 'stays';
   const isBackup = kind === 'backup';
+  const isFolderEnough = !now && !isBackup;
   const isNamed = named
     .flatMap(({ toChange, toDelete }) => (now ? toChange : toDelete))
-    .some((name) => (name || !(now || isBackup)) && path.startsWith(`${OWN_FOLDER}/${name}`));
-  const isMeant = isNamed || (!now && isDeletedElsewhere(path));
-  if (isMeant && !(now && isBackup)) return 'stays';
+    .some((name) => (name || isFolderEnough) && path.startsWith(`${OWN_FOLDER}/${name}`));
+  if (now ? isNamed && !isBackup : isNamed || isDeletedElsewhere(path)) return 'stays';
   const inGit = fateInGit?.(change);
   if (inGit && (inGit !== 'waits' || !hasSteppedAside(path))) return inGit;
   if (kind === 'conversation') return now ? 'grows' : 'back';
