@@ -2,7 +2,6 @@ import { existsSync } from 'node:fs';
 import { basename } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 
-import { isOwnChange } from '../../platform/files';
 import { createPacer, isDatabaseDamage } from '../../platform/threads';
 import { FAILURES, isFailure } from '../../shared/failures';
 import { MEMORIES_CHANGED } from '../../shared/internal-channels';
@@ -20,13 +19,14 @@ import { refreshAggregatesSoon } from './notes/aggregate-notes';
 import {
   hasNewerText,
   hasOtherText,
+  isCorrected,
   isFilledAgain,
   isNoteNewer,
   isRewritten,
   withConflictCopy,
   withNote,
 } from './notes/compare-notes';
-import { isGitBusy } from './notes/git-busy';
+import { isFromGit, isGitBusy, isUndecided } from './notes/git-busy';
 import { asInNote } from './notes/memory-files';
 import {
   backUpMemory,
@@ -37,6 +37,7 @@ import {
   getMemoryDir,
   getMemoryFsContext,
   isConflictCopy,
+  isCopy,
   isEarlierNote,
   isInNote,
   isOwnNote,
@@ -190,6 +191,10 @@ function writeLater(db: MemoryDb, { id }: MemoryEntry): void {
   tryTo(() => writeMark(db, NOTES, 'unwritten')); // for the next start, should the program end before
 }
 
+function readLater(db: MemoryDb, path: string): void {
+  unreadNotes.set(db, (unreadNotes.get(db) ?? new Set()).add(path));
+}
+
 const isListKnown = (db: MemoryDb): boolean => knownList?.db === db && knownList.version === listVersion();
 
 /** What is written here need not be read in. */
@@ -304,7 +309,8 @@ function deleteNow(db: MemoryDb, id: string, givenTime?: number): MemoryEntry | 
   deletedMemories.set(db, deleted.set(id, { entry, items, bringNoteBack }));
   withdrawText(entry.content);
   const place = getMemoryFsContext();
-  if (place && !deleteEntryFile(place.vaultPath, place.memoryDirName, entry)) {
+  if (place && isUndecided(place.vaultPath)) notesOf(id).forEach((path) => readLater(db, path));
+  else if (place && !deleteEntryFile(place.vaultPath, place.memoryDirName, entry)) {
     logger.warn(`记忆 .md 删除失败: ${id}`);
   }
   refreshAggregatesSoon(db);
@@ -475,15 +481,15 @@ function takeInOrWarn(db: MemoryDb, path: string, isLive: boolean): MemoryEntry 
 /** Whether git has put the note of a known memory there for the time being. Its text may have been corrected or forgotten. */
 function isHeldByGit(db: MemoryDb, path: string): boolean {
   const place = getMemoryFsContext();
-  if (!place || !isGitBusy(place.vaultPath) || isOwnChange(path)) return false;
-  const { id = '' } = readEntryFile(path) ?? {};
-  return getMemoryEntry(db, id) !== null || wasMemoryDeleted(db, id);
+  const note = place && isGitBusy(place.vaultPath) ? readEntryFile(path) : null;
+  if (!place || !note || !(getMemoryEntry(db, note.id) ?? wasMemoryDeleted(db, note.id))) return false;
+  return !isRewritten(note) || isFromGit(place.vaultPath, path);
 }
 
 /** Writes the row from the note when the note is newer, and returns the changed memory. */
 function takeInNote(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | undefined {
   if (isHeldByGit(db, path)) {
-    unreadNotes.set(db, (unreadNotes.get(db) ?? new Set()).add(path));
+    readLater(db, path);
     return undefined;
   }
   const note = readOrRefill(db, path, isLive);
@@ -493,8 +499,12 @@ function takeInNote(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | 
   }
   const row = getMemoryEntry(db, note.id);
   const isDeleted = !row && wasMemoryDeleted(db, note.id);
-  if (isDeleted && (!isRewritten(note) || isEmptied(note))) {
-    deleteNote(path); // a sync service has brought it back
+  const isForgotten =
+    !isRewritten(note) ||
+    isEmptied(note) ||
+    (!isCopy(path, note) && wasMemoryDeleted(db, note.id, note.content_updated_at));
+  if (isDeleted && isForgotten) {
+    deleteNote(path); // a sync service or git has brought it back
     return undefined;
   }
   const wasThere = notesOf(note.id).includes(path);
@@ -510,11 +520,10 @@ function takeInNote(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | 
       hasOtherText(note, row) &&
       note.updated_at <= row.updated_at &&
       !unwrittenNotes.get(db)?.has(row.id); // its own text has yet to be written
-    const isEdited = isRewritten(note, row) || isFilledAgain(note, row) || isEarlier;
+    const isEdited = isCorrected(note, row) || isFilledAgain(note, row) || isEarlier;
     if (!isEdited && !isNoteNewer(note, row)) return undefined;
-    // Only the text that the note was written for: an editor that saves by itself would leave a backup of each word.
-    if (isWithoutProperties(note) && basename(path).includes(row.content_hash ?? '')) backUpMemory(row);
     const joined = withConflictCopies(withNote(row, note, isEdited));
+    if (joined.content !== row.content && isNowhereElse(db, path, note, row)) backUpMemory(row);
     // Git has put back the whole note, as for a stash: once it brings the later one again, that has to count.
     const isPutBack = isEarlier && !wasThere && !isRewritten(note, row);
     return writeRow(db, isPutBack ? { ...joined, content_updated_at: note.content_updated_at } : joined);
@@ -536,6 +545,15 @@ function takeInNote(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | 
   changeNoteId(path, id);
   return getMemoryEntry(db, id) ?? writeRow(db, { ...note, id });
 }
+
+/**
+ * Whether a text that a note replaces was written by the program, and not into this note. An editor that saves by itself
+ * would leave a backup of each word.
+ */
+const isNowhereElse = (db: MemoryDb, path: string, note: MemoryEntry, row: MemoryEntry): boolean =>
+  isWithoutProperties(note)
+    ? basename(path).includes(row.content_hash ?? '') || unwrittenNotes.get(db)?.has(row.id) === true
+    : note.updated_at < row.updated_at;
 
 /**
  * Two computers may each have taken the memory's note for a rewritten copy, and given it another id. The memory would stay

@@ -15,6 +15,12 @@ import { isWatchingNotes } from './notes/watch-notes';
 import { bumpRecall, getMemoryDb, promoteMemoryToPinned } from './store/memory-db';
 
 const list = async () => (await ask(CHANNELS.MEMORY_LIST)).map(({ content }) => content).toSorted();
+/** The texts of memories among the backups. */
+const backups = (vault: string) => {
+  const folder = join(vault, '.marigrove/backups');
+  const texts = readdirSync(folder).map((name) => readFileSync(join(folder, name), 'utf8'));
+  return [...new Set(texts.flatMap((text) => text.split('---\n\n')[1] ?? []))].toSorted();
+};
 /** Until the changes of git have been reported and read in. */
 const pause = () => sleep(900);
 
@@ -73,6 +79,86 @@ test('a stopped rebase goes on, though git has brought back the note of a forgot
   expect([git('status', '--porcelain'), notes()]).toEqual(['', [expect.stringContaining('rum')]]);
 });
 
+/** Git has stopped at "a.md", and the person has written another text into the note of the first memory. */
+async function correctInMerge() {
+  const opened = await openInGit();
+  const { memory, notes, git, commit, write } = opened;
+  git('checkout', '-qb', 'other');
+  write('Two\n');
+  commit();
+  git('checkout', '-q', 'main');
+  write('Three\n');
+  commit();
+  expect(() => git('merge', 'other')).toThrow('Command failed');
+  const [tea = ''] = notes().filter((name) => name.includes('tea'));
+  const path = join(memory.folder, tea);
+  const correct = (text: string) => writeFileSync(path, memory.read(tea).replace(/\n.*\n$/, `\n${text}\n`));
+  correct('Likes green tea');
+  return { ...opened, correct };
+}
+
+test('a text that a person corrects while a merge is undecided is told at once', async () => {
+  await correctInMerge();
+  await expect.poll(list).toEqual(['Likes green tea', 'Owes Ada money']);
+});
+
+test.each(['open', 'closed'])(
+  'what was corrected or forgotten last stays so after a merge that ends with the program %s',
+  async (state) => {
+    const { memory, notes, commit, correct } = await correctInMerge();
+    await pause();
+    await ask(CHANNELS.MEMORY_UPDATE, 'tea', { content: 'Likes rum' });
+    if (state === 'open') commit();
+    else await memory.reopen(commit);
+    for (let start = 0; start < 2; start++) {
+      expect(await list()).toEqual(['Likes rum', 'Owes Ada money']);
+      await expect.poll(notes).toEqual([expect.stringContaining('rum'), expect.stringContaining('Ada')]);
+      await memory.reopen();
+    }
+  },
+);
+
+test('a text that has no note yet is kept among the backups when the person corrects the note once more', async () => {
+  const { memory, commit, correct } = await correctInMerge();
+  await pause();
+  await ask(CHANNELS.MEMORY_UPDATE, 'tea', { content: 'Likes rum' });
+  correct('Likes gin');
+  await expect.poll(list).toEqual(['Likes gin', 'Owes Ada money']);
+  commit();
+  expect(await list()).toEqual(['Likes gin', 'Owes Ada money']);
+  expect(backups(memory.vault)).toContain('Likes rum\n');
+});
+
+test('a memory stays forgotten after a merge for which its corrected note was already staged', async () => {
+  const { memory, notes, git, commit } = await correctInMerge();
+  git('add', '-A');
+  await pause();
+  await ask(CHANNELS.MEMORY_DELETE, 'tea');
+  commit();
+  for (let start = 0; start < 2; start++) {
+    expect(await list()).toEqual(['Owes Ada money']);
+    await expect.poll(notes).toEqual([expect.stringContaining('Ada')]);
+    await memory.reopen();
+  }
+});
+
+test('a stopped rebase goes on after a memory was forgotten in the middle of it', async () => {
+  const { notes, git, commit, write } = await openInGit();
+  git('checkout', '-qb', 'other');
+  write('Two\n');
+  commit();
+  git('checkout', '-q', 'main');
+  write('Three\n');
+  commit();
+  expect(() => git('rebase', 'other')).toThrow('could not apply');
+  await ask(CHANNELS.MEMORY_DELETE, 'tea');
+  await pause();
+  git('add', 'a.md');
+  git('rebase', '--continue');
+  expect(await list()).toEqual(['Owes Ada money']);
+  await expect.poll(notes).toEqual([expect.stringContaining('Ada')]);
+});
+
 test('an older commit is looked at and left again, and what is remembered meanwhile is kept', async () => {
   const { memory, notes, git, commit } = await openInGit();
   await forgetAndCorrect();
@@ -92,11 +178,7 @@ test('an older commit is looked at and left again, and what is remembered meanwh
     await expect.poll(notes).toEqual([expect.stringContaining('gin'), expect.stringContaining('rain')]);
     await memory.reopen();
   }
-  const folder = join(memory.vault, '.marigrove/backups');
-  const kept = readdirSync(folder).flatMap(
-    (name) => readFileSync(join(folder, name), 'utf8').split('---\n\n')[1] ?? [],
-  );
-  expect(new Set(kept)).toEqual(new Set(['Likes rum\n', 'Likes tea\n', 'Owes Ada money\n']));
+  expect(backups(memory.vault)).toEqual(['Likes rum\n', 'Likes tea\n', 'Owes Ada money\n']);
 });
 
 test('a commit without any memory can be looked at, also when the program is started meanwhile', async () => {
@@ -144,6 +226,24 @@ test('a memory that another computer has forgotten stays so, also while an older
   await pause();
   expect(await list()).toEqual(['Likes rain', 'Likes tea']);
   expect(notes()).toHaveLength(2);
+});
+
+test('other computers learn that a memory was forgotten, though a command has cleaned the vault', async () => {
+  const { memory, git } = await openInGit();
+  const deletions = () => git('ls-files', '--others', '.marigrove/memories/deleted');
+  await ask(CHANNELS.MEMORY_DELETE, 'debt');
+  const told = deletions();
+  await memory.reopen(() => git('clean', '-fdq'));
+  expect(deletions()).toBe(told);
+  await memory.reopen(() => git('stash', '-qu'));
+  expect(deletions()).toBe('');
+  git('stash', 'pop', '-q');
+  expect(deletions()).toBe(told);
+  await memory.reopen(() => {
+    git('stash', '-qu');
+    git('stash', 'drop', '-q');
+  });
+  expect(deletions()).toBe(told);
 });
 
 test('git joins a memory that two computers have pinned, however often each has recalled it', async () => {

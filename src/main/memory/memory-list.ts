@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join, relative } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 
 import {
@@ -17,7 +17,9 @@ import type { MemoryEntry, MemoryItem } from '../../shared/types/memory';
 import { isRecord, messageOf, parseRecord, textList, tryTo } from '../../shared/values';
 import { log } from '../logging/logger';
 import { requireVaultPath } from '../vault/current-vault';
+import { askGit } from '../vault/files/ask-git';
 import { makeFolder } from '../vault/files/vault-folder';
+import { isUndecided } from './notes/git-busy';
 import { getMemoryVault } from './store/memory-db';
 import { memoryItemToEntry, withChanges, withItem } from './store/memory-item';
 
@@ -57,9 +59,9 @@ const memoriesFolder = (): string => join(getMemoryVault() ?? requireVaultPath()
 /** Holds an empty file for each deletion, "ID TIME". Git takes these, while it cannot join the lists of two computers. */
 const deletionsFolder = (): string => join(memoriesFolder(), 'deleted');
 
-const readDeletionFiles = (): Deletions =>
+const readDeletionFiles = (names = listFolder(deletionsFolder()).map(({ name }) => name)): Deletions =>
   new Map(
-    listFolder(deletionsFolder()).flatMap(({ name }) => {
+    names.flatMap((name) => {
       const [id = '', time] = name.split(' ');
       const deletedAt = Number(time);
       return tryTo(() => (deletedAt ? [[decodeURIComponent(id), deletedAt] as const] : [])) ?? [];
@@ -67,9 +69,25 @@ const readDeletionFiles = (): Deletions =>
   );
 
 /**
- * Tells other computers of a deletion that was made here. None is told again: git could not bring back a file that it has
- * taken away, for a stash or an older commit.
+ * Tells the other computers again what a command has taken out of the vault for good, as `git clean` does. A file that lies
+ * in a commit or a stash has to stay away, or git could not bring it back.
  */
+export function passOnLostDeletions(vaultPath: string, deletions: Deletions): void {
+  const present = readDeletionFiles();
+  const missing = [...deletions].filter(([id]) => !present.has(id));
+  if (missing.length === 0 || isUndecided(vaultPath)) return;
+  const inGit = tryTo(() => {
+    const stashes = askGit(vaultPath, ['stash', 'list', '--format=%H']).match(/\S+/g) ?? [];
+    const commits = ['--all', '--full-history', ...stashes];
+    const folder = relative(vaultPath, deletionsFolder());
+    return askGit(vaultPath, ['log', ...commits, '--format=', '--name-only', '-z', '--', folder]);
+  });
+  if (inGit === undefined) return; // no git, so the list itself reaches the other computers
+  const kept = readDeletionFiles(inGit.split('\0').map((path) => basename(path)));
+  for (const [id, deletedAt] of missing) if (!kept.has(id)) passOnDeletion(id, deletedAt);
+}
+
+/** Tells other computers of a deletion that was made here. */
 export function passOnDeletion(id: string, deletedAt: number): void {
   const path = join(deletionsFolder(), `${encodeURIComponent(id)} ${deletedAt}`);
   tryTo(() => {

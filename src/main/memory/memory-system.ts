@@ -15,7 +15,7 @@ import {
   takeInEditedNotes,
   takeInList,
 } from './memories';
-import { deletionsOf, loadStore } from './memory-list';
+import { deletionsOf, loadStore, passOnLostDeletions } from './memory-list';
 import { getMemorySystemConfig } from './memory-settings';
 import { refreshAggregatesNow } from './notes/aggregate-notes';
 import { exportDbToFiles } from './notes/export-notes';
@@ -29,6 +29,7 @@ import {
   getMemoryDb,
   isMemoryDbDeleted,
   isMemoryDbReplaced,
+  listDeletions,
   listEmptied,
   markDeleted,
   memoryPathOf,
@@ -199,6 +200,7 @@ export async function initMemorySystem(
     await deleteEmptied(db, emptied);
     if (isNewStore) await whenUnlocked(() => removeMark(db, NOTES));
     await takeInDeletions(db);
+    passOnLostDeletions(vaultPath, listDeletions(db));
     await takeInList(db);
   } catch (error) {
     isLockedOut = getMemoryDb() === null && isLocked(error);

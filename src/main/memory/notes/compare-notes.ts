@@ -24,9 +24,16 @@ export const isFilledAgain = (note: MemoryEntry, row: MemoryEntry): boolean =>
 const isWrittenByProgram = ({ content, content_hash }: MemoryEntry): boolean =>
   computeContentHash(content) === content_hash;
 
-/** File times are unreliable for this, because sync services and copies change them. */
+/**
+ * Whether a person has corrected the memory in its note. File times are unreliable, because sync services and copies change
+ * them: they only count when the program has changed the memory since, and could not write it into the note.
+ */
+export const isCorrected = (note: MemoryEntry, row: MemoryEntry): boolean =>
+  isRewritten(note, row) &&
+  (note.updated_at >= row.updated_at || note.content_updated_at > row.content_updated_at);
+
 export const hasNewerText = (note: MemoryEntry, row: MemoryEntry): boolean =>
-  isRewritten(note, row) || (hasOtherText(note, row) && note.content_updated_at > row.content_updated_at);
+  isCorrected(note, row) || (hasOtherText(note, row) && note.content_updated_at > row.content_updated_at);
 
 /** Whether the note has to be read in: a person has changed its text, or another computer has written it later. */
 export function isNoteNewer(note: MemoryEntry, row: MemoryEntry): boolean {
@@ -47,7 +54,7 @@ const withLaterRecalls = (row: MemoryEntry, note: MemoryEntry): number =>
 export function withNote(
   row: MemoryEntry,
   note: MemoryEntry,
-  isEdited = isRewritten(note, row),
+  isEdited = isCorrected(note, row),
 ): MemoryEntry {
   const isNewer = note.updated_at > row.updated_at || (isEdited && note.updated_at === row.updated_at);
   const newer = isNewer ? note : row;

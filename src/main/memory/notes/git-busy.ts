@@ -1,5 +1,5 @@
 import { existsSync, readFileSync, realpathSync, statSync } from 'node:fs';
-import { dirname, join, resolve } from 'node:path';
+import { dirname, join, relative, resolve } from 'node:path';
 
 import { fileState } from '../../../platform/files';
 import { tryTo } from '../../../shared/values';
@@ -10,9 +10,24 @@ import { askGit, UNDECIDED } from '../../vault/files/ask-git';
  * ones then, and git could not go on or back if they were changed.
  */
 export function isGitBusy(vaultPath: string): boolean {
-  const folder = tryTo(() => findGitFolder(realpathSync(vaultPath)));
-  if (!folder) return false;
-  return UNDECIDED.some((name) => existsSync(join(folder, name))) || isOlder(vaultPath, join(folder, 'HEAD'));
+  const folder = findGitFolderOf(vaultPath);
+  return folder !== undefined && (isUndecided(vaultPath) || isOlder(vaultPath, join(folder, 'HEAD')));
+}
+
+/** Whether git is in the middle of something. A rebase does not go on while a file of its commits is missing. */
+export function isUndecided(vaultPath: string): boolean {
+  const folder = findGitFolderOf(vaultPath);
+  return folder !== undefined && UNDECIDED.some((name) => existsSync(join(folder, name)));
+}
+
+const findGitFolderOf = (vaultPath: string): string | undefined =>
+  tryTo(() => findGitFolder(realpathSync(vaultPath)));
+
+/** Whether a file is as git has put it there, or git still asks what it shall be. */
+export function isFromGit(vaultPath: string, path: string): boolean {
+  const question = ['status', '--porcelain', '--ignored', '--', relative(vaultPath, path)];
+  const state = tryTo(() => askGit(vaultPath, question).slice(0, 2)) ?? '??';
+  return !/^(\?\?|!!|[ MRC][MT])$/.test(state);
 }
 
 /** In a work tree and in a submodule, ".git" is a file that names the folder. */

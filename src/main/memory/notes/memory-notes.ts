@@ -121,6 +121,10 @@ export function isConflictCopy(path: string, { content_hash }: MemoryEntry): boo
   return end !== undefined && (CONFLICT.test(end) || COMPUTER.test(end));
 }
 
+/** Whether a note has another name than the program has given it. */
+export const isCopy = (path: string, { content_hash }: MemoryEntry): boolean =>
+  !basename(path, '.md').endsWith(`-${content_hash}`);
+
 /** Whether the memory's own note says all that is in a copy, which can go then. */
 function isSaidIn(own: string, copy: string): boolean {
   const [ownText, text] = [own, copy].map(readText);
