@@ -26,7 +26,7 @@ import {
   withConflictCopy,
   withNote,
 } from './notes/compare-notes';
-import { isFromGit, isGitBusy, isUndecided } from './notes/git-busy';
+import { isFromGit, isGitBusy, isRebasing } from './notes/git-busy';
 import { asInNote } from './notes/memory-files';
 import {
   backUpMemory,
@@ -158,6 +158,7 @@ export async function catchUpOnNotes(db: MemoryDb): Promise<void> {
   const ids = [...(unwrittenNotes.get(db) ?? [])];
   unwrittenNotes.delete(db);
   await refreshNotes(db, ids);
+  refreshAggregatesSoon(db);
   if (!areNotesWritten(db)) sinceRetry.set(db, startStopwatch());
 }
 
@@ -309,7 +310,7 @@ function deleteNow(db: MemoryDb, id: string, givenTime?: number): MemoryEntry | 
   deletedMemories.set(db, deleted.set(id, { entry, items, bringNoteBack }));
   withdrawText(entry.content);
   const place = getMemoryFsContext();
-  if (place && isUndecided(place.vaultPath)) notesOf(id).forEach((path) => readLater(db, path));
+  if (place && isRebasing(place.vaultPath)) notesOf(id).forEach((path) => readLater(db, path));
   else if (place && !deleteEntryFile(place.vaultPath, place.memoryDirName, entry)) {
     logger.warn(`记忆 .md 删除失败: ${id}`);
   }
@@ -499,11 +500,11 @@ function takeInNote(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | 
   }
   const row = getMemoryEntry(db, note.id);
   const isDeleted = !row && wasMemoryDeleted(db, note.id);
-  const isForgotten =
-    !isRewritten(note) ||
-    isEmptied(note) ||
-    (!isCopy(path, note) && wasMemoryDeleted(db, note.id, note.content_updated_at));
-  if (isDeleted && isForgotten) {
+  const isNewText =
+    isRewritten(note) &&
+    !isEmptied(note) &&
+    (isCopy(path, note) || !wasMemoryDeleted(db, note.id, note.content_updated_at));
+  if (isDeleted && !isNewText) {
     deleteNote(path); // a sync service or git has brought it back
     return undefined;
   }

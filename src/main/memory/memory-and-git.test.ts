@@ -11,8 +11,10 @@ import { IPC_CHANNELS as CHANNELS } from '../../shared/ipc-channels';
 import { saveMemoryTool } from '../ai-tools/memory-tools';
 import { prepareForGit } from '../vault/files/git-files';
 import { refreshNotes } from './memories';
+import { refreshAggregatesNow } from './notes/aggregate-notes';
 import { isWatchingNotes } from './notes/watch-notes';
 import { bumpRecall, getMemoryDb, promoteMemoryToPinned } from './store/memory-db';
+import { memoryThread } from './store/memory-thread';
 
 const list = async () => (await ask(CHANNELS.MEMORY_LIST)).map(({ content }) => content).toSorted();
 /** The texts of memories among the backups. */
@@ -129,6 +131,24 @@ test('a text that has no note yet is kept among the backups when the person corr
   expect(backups(memory.vault)).toContain('Likes rum\n');
 });
 
+test('a text that was corrected by hand and then on the screen does not come back with an older commit', async () => {
+  const { memory, notes, git, commit } = await openInGit();
+  const [tea = ''] = notes().filter((name) => name.includes('tea'));
+  writeFileSync(join(memory.folder, tea), memory.read(tea).replace('Likes tea', 'Likes green tea'));
+  await expect.poll(list).toContain('Likes green tea');
+  commit();
+  await ask(CHANNELS.MEMORY_UPDATE, 'tea', { content: 'Likes rum' });
+  commit();
+  git('checkout', '-q', 'HEAD~1');
+  await pause();
+  expect(await list()).toEqual(['Likes rum', 'Owes Ada money']);
+  await memory.reopen();
+  expect(await list()).toEqual(['Likes rum', 'Owes Ada money']);
+  git('checkout', '-q', 'main');
+  await pause();
+  expect(await list()).toEqual(['Likes rum', 'Owes Ada money']);
+});
+
 test('a memory stays forgotten after a merge for which its corrected note was already staged', async () => {
   const { memory, notes, git, commit } = await correctInMerge();
   git('add', '-A');
@@ -143,7 +163,9 @@ test('a memory stays forgotten after a merge for which its corrected note was al
 });
 
 test('a stopped rebase goes on after a memory was forgotten in the middle of it', async () => {
-  const { notes, git, commit, write } = await openInGit();
+  const { memory, notes, git, commit, write } = await openInGit();
+  await memoryThread(memory.db)('writeAggregates', MEMORY_FOLDER, false);
+  git('add', '-f', join(MEMORY_FOLDER, 'INDEX.md')); // as older versions have left it
   git('checkout', '-qb', 'other');
   write('Two\n');
   commit();
@@ -152,11 +174,13 @@ test('a stopped rebase goes on after a memory was forgotten in the middle of it'
   commit();
   expect(() => git('rebase', 'other')).toThrow('could not apply');
   await ask(CHANNELS.MEMORY_DELETE, 'tea');
-  await pause();
+  await refreshAggregatesNow();
   git('add', 'a.md');
   git('rebase', '--continue');
   expect(await list()).toEqual(['Owes Ada money']);
   await expect.poll(notes).toEqual([expect.stringContaining('Ada')]);
+  await refreshAggregatesNow();
+  expect(memory.read('INDEX.md')).not.toContain('tea');
 });
 
 test('an older commit is looked at and left again, and what is remembered meanwhile is kept', async () => {
@@ -229,7 +253,7 @@ test('a memory that another computer has forgotten stays so, also while an older
 });
 
 test('other computers learn that a memory was forgotten, though a command has cleaned the vault', async () => {
-  const { memory, git } = await openInGit();
+  const { memory, git, commit } = await openInGit();
   const deletions = () => git('ls-files', '--others', '.marigrove/memories/deleted');
   await ask(CHANNELS.MEMORY_DELETE, 'debt');
   const told = deletions();
@@ -244,6 +268,9 @@ test('other computers learn that a memory was forgotten, though a command has cl
     git('stash', 'drop', '-q');
   });
   expect(deletions()).toBe(told);
+  commit();
+  await memory.reopen(() => git('checkout', '-qb', 'older', 'HEAD~1'));
+  expect(deletions()).toBe('');
 });
 
 test('git joins a memory that two computers have pinned, however often each has recalled it', async () => {

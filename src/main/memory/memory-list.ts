@@ -78,7 +78,7 @@ export function passOnLostDeletions(vaultPath: string, deletions: Deletions): vo
   if (missing.length === 0 || isUndecided(vaultPath)) return;
   const inGit = tryTo(() => {
     const stashes = askGit(vaultPath, ['stash', 'list', '--format=%H']).match(/\S+/g) ?? [];
-    const commits = ['--all', '--full-history', ...stashes];
+    const commits = ['--all', '--full-history', '-m', ...stashes];
     const folder = relative(vaultPath, deletionsFolder());
     return askGit(vaultPath, ['log', ...commits, '--format=', '--name-only', '-z', '--', folder]);
   });

@@ -14,11 +14,14 @@ export function isGitBusy(vaultPath: string): boolean {
   return folder !== undefined && (isUndecided(vaultPath) || isOlder(vaultPath, join(folder, 'HEAD')));
 }
 
-/** Whether git is in the middle of something. A rebase does not go on while a file of its commits is missing. */
-export function isUndecided(vaultPath: string): boolean {
+export function isUndecided(vaultPath: string, marks = UNDECIDED): boolean {
   const folder = findGitFolderOf(vaultPath);
-  return folder !== undefined && UNDECIDED.some((name) => existsSync(join(folder, name)));
+  return folder !== undefined && marks.some((name) => existsSync(join(folder, name)));
 }
+
+/** Unlike all else, a rebase does not go on while a file of its commits is missing. */
+export const isRebasing = (vaultPath: string): boolean =>
+  isUndecided(vaultPath, ['rebase-merge', 'rebase-apply']);
 
 const findGitFolderOf = (vaultPath: string): string | undefined =>
   tryTo(() => findGitFolder(realpathSync(vaultPath)));
@@ -27,7 +30,7 @@ const findGitFolderOf = (vaultPath: string): string | undefined =>
 export function isFromGit(vaultPath: string, path: string): boolean {
   const question = ['status', '--porcelain', '--ignored', '--', relative(vaultPath, path)];
   const state = tryTo(() => askGit(vaultPath, question).slice(0, 2)) ?? '??';
-  return !/^(\?\?|!!|[ MRC][MT])$/.test(state);
+  return !/^(\?\?|!!|.[MT])$/.test(state);
 }
 
 /** In a work tree and in a submodule, ".git" is a file that names the folder. */

@@ -17,6 +17,7 @@ import { resolveVaultPath, safeJoinVault } from '../../vault/files/vault-path';
 import { computeContentHash } from '../store/memory-entry-utils';
 import { isEmptied } from '../store/memory-item';
 import { hasOtherText, isNoteNewer, isRewritten } from './compare-notes';
+import { isFromGit, isGitBusy } from './git-busy';
 import {
   asInNote,
   buildIndexMd,
@@ -253,6 +254,7 @@ export function writeAggregateFiles(
   for (const [name, text] of Object.entries(texts)) {
     const path = join(folder, name);
     if (existsSync(path) ? !isReplaceable(path, text) : onlyPresent) continue;
+    if (isGitBusy(vaultPath) && isFromGit(vaultPath, path)) continue;
     makeFolder(folder, vaultPath);
     leaveOutOfGit(folder, Object.keys(texts));
     writeFileAtomicSync(path, text);
