@@ -105,9 +105,9 @@ test('a text that a person corrects while a merge is undecided is told at once',
 });
 
 test.each(['open', 'closed'])(
-  'what was corrected or forgotten last stays so after a merge that ends with the program %s',
+  'what was corrected last stays so after a merge that ends with the program %s',
   async (state) => {
-    const { memory, notes, commit, correct } = await correctInMerge();
+    const { memory, notes, commit } = await correctInMerge();
     await pause();
     await ask(CHANNELS.MEMORY_UPDATE, 'tea', { content: 'Likes rum' });
     if (state === 'open') commit();

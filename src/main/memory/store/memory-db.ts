@@ -390,7 +390,8 @@ export function markDeleted(db: MemoryDb, deletions: ReadonlyMap<string, number>
 
 /** A note that appears again, for example from a sync service, must not bring a deleted memory back. */
 export const wasMemoryDeleted = (db: MemoryDb, id: string, since = 0): boolean =>
-  prepareOnce(db, 'SELECT 1 FROM memory_deleted WHERE id = ? AND deleted_at >= ?').get(id, since) !== undefined;
+  prepareOnce(db, 'SELECT 1 FROM memory_deleted WHERE id = ? AND deleted_at >= ?').get(id, since) !==
+  undefined;
 
 export function findEntryByContentHash(db: MemoryDb, hash: string): MemoryEntry | null {
   const row = db.prepare<[string], Row>('SELECT * FROM memory_entries WHERE content_hash = ?').get(hash);
