@@ -18,6 +18,7 @@ import { MarigroveSessionManager } from '../../sessions/session-manager';
 import {
   saveModels,
   saveProviders,
+  setBashYoloMode,
   setAutoCompactTokenThreshold,
   setConfig,
   setImageGenConfig,
@@ -80,7 +81,9 @@ test.each(['en', 'zh'] as const)(
     setImageGenConfig({ providers: [images], defaultProviderId: service.id, outputSubdir: 'images' });
     const search = { ...service, providerType: 'custom' as const, enabled: true, isDefault: true };
     setSearchConfig({ providers: [search], defaultProviderId: service.id });
+    setBashYoloMode(true); // nobody here approves a sub-agent
     onTestFinished(() => {
+      setBashYoloMode(false);
       setImageGenConfig({ providers: [], defaultProviderId: '', outputSubdir: '' });
       setSearchConfig({ providers: [], defaultProviderId: '' });
     });
