@@ -26,7 +26,7 @@ import {
   withConflictCopy,
   withNote,
 } from './notes/compare-notes';
-import { isFromGit, isGitBusy, isRebasing } from './notes/git-busy';
+import { committedAt, isFromGit, isGitBusy, isRebasing } from './notes/git-busy';
 import { asInNote } from './notes/memory-files';
 import {
   backUpMemory,
@@ -499,6 +499,9 @@ function takeInNote(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | 
     return undefined;
   }
   const row = getMemoryEntry(db, note.id);
+  const place = getMemoryFsContext();
+  const committed = place && isRewritten(note, row) ? committedAt(place.vaultPath, path) : Infinity;
+  note.content_updated_at = Math.min(note.content_updated_at, committed);
   const isDeleted = !row && wasMemoryDeleted(db, note.id);
   const isNewText =
     isRewritten(note) &&
@@ -526,7 +529,7 @@ function takeInNote(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | 
     const joined = withConflictCopies(withNote(row, note, isEdited));
     if (joined.content !== row.content && isNowhereElse(db, path, note, row)) backUpMemory(row);
     // Git has put back the whole note, as for a stash: once it brings the later one again, that has to count.
-    const isPutBack = isEarlier && !wasThere && !isRewritten(note, row);
+    const isPutBack = isEarlier && !wasThere && !isCorrected(note, row);
     return writeRow(db, isPutBack ? { ...joined, content_updated_at: note.content_updated_at } : joined);
   }
   if (row && isConflictCopy(path, note) && isCorrectionOf(row, note)) {
@@ -542,6 +545,11 @@ function takeInNote(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | 
     return writeRow(db, withNote(row, note));
   }
   if (isEmptied(note)) return undefined;
+  if (row && !isCopy(path, note) && committed <= row.content_updated_at) {
+    deleteNote(path, row); // git has brought back what was corrected since
+    forgetNote(path);
+    return undefined;
+  }
   const id = findIdForText(db, note.id, note.content);
   changeNoteId(path, id);
   return getMemoryEntry(db, id) ?? writeRow(db, { ...note, id });

@@ -149,6 +149,27 @@ test('a text that was corrected by hand and then on the screen does not come bac
   expect(await list()).toEqual(['Likes rum', 'Owes Ada money']);
 });
 
+test.each([
+  ['stash', 'stash pop'],
+  ['checkout -B old HEAD~1', 'checkout main'],
+])(
+  'what was corrected or forgotten after a correction by hand stays so after "git %s" and "git %s"',
+  async (away, back) => {
+    const { memory, notes, git, commit } = await openInGit();
+    for (const name of notes())
+      writeFileSync(join(memory.folder, name), memory.read(name).replace(/\n(.*)\n$/, '\n$1!\n'));
+    await expect.poll(list).toEqual(['Likes tea!', 'Owes Ada money!']);
+    commit();
+    await forgetAndCorrect();
+    if (away !== 'stash') commit();
+    git(...away.split(' '));
+    await pause();
+    expect(await list()).not.toContain('Owes Ada money!');
+    await memory.reopen(() => git(...back.split(' ')));
+    expect(await list()).toEqual(['Likes rum']);
+  },
+);
+
 test('a memory stays forgotten after a merge for which its corrected note was already staged', async () => {
   const { memory, notes, git, commit } = await correctInMerge();
   git('add', '-A');

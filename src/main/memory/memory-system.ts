@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs';
 import { setDatabaseAside } from '../../platform/files';
 import { isDatabaseDamage } from '../../platform/threads';
 import { log } from '../logging/logger';
+import { prepareForGit } from '../vault/files/git-files';
 import { silenceFolder } from '../vault/watching/vault-watcher';
 import { catchUpSoon, startDreamCronScheduler, stopDreaming } from './consolidation/dream-service';
 import { openExtractBuffer } from './consolidation/extract-buffer';
@@ -188,6 +189,7 @@ export async function initMemorySystem(
   isLockedOut = false;
   try {
     const db = await whenUnlocked(() => openStore(vaultPath));
+    prepareForGit(vaultPath); // `git clean` takes the list of ignored files together with the store
     db.pragma('wal_autocheckpoint = 0'); // checkpoints take up to 50 ms, so the memory thread runs them
     const { memoryDirName } = getMemorySystemConfig();
     setMemoryFsContext({ vaultPath, memoryDirName });

@@ -62,7 +62,9 @@ export function withNote(
     isEdited || hasNewerText(note, row) ? note : row;
   const textDate = hasOtherText(note, row)
     ? content_updated_at
-    : Math.max(note.content_updated_at, row.content_updated_at); // the agent may have saved the same text again
+    : isRewritten(note)
+      ? row.content_updated_at // the note has only the time of its file
+      : Math.max(note.content_updated_at, row.content_updated_at); // the agent may have saved the same text again
   const isOlder = content_updated_at <= row.content_updated_at;
   // The nightly promotion keeps the date, so the computer that has made a later change may not have known it.
   const isPinned = !isEdited && newer.state !== 'archived' && [row, note].some(isPromoted);

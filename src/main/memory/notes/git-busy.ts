@@ -33,6 +33,13 @@ export function isFromGit(vaultPath: string, path: string): boolean {
   return !/^(\?\?|!!|.[MT])$/.test(state);
 }
 
+/** When the text was committed that git has put there; the file only says when git did so. */
+export function committedAt(vaultPath: string, path: string): number {
+  const question = ['log', '-1', '--format=%at', '--', relative(vaultPath, path)];
+  const time = isFromGit(vaultPath, path) ? tryTo(() => Number(askGit(vaultPath, question)) * 1000) : 0;
+  return time || Infinity;
+}
+
 /** In a work tree and in a submodule, ".git" is a file that names the folder. */
 function findGitFolder(folder: string): string | undefined {
   const path = join(folder, '.git');
