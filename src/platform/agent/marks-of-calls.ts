@@ -37,9 +37,8 @@ export function holdsCall(text: string): boolean {
   return SHAPES.some((shape) => shape.test(simple));
 }
 
-/** The tags of web pages and their pictures, and of the program's own prompts. No honest answer makes others of them. */
+/** The tags of web pages and their pictures. No honest answer makes others of them. */
 const HTML_NAMES =
-  'id mg-choices skill system-reminder think ' +
   '!doctype center title ' +
   'a abbr address area article aside audio b base blockquote body br button canvas caption circle cite ' +
   'clippath code col colgroup dd defs del details dfn dialog div dl dt ellipse em embed fieldset ' +
@@ -53,16 +52,14 @@ const HTML = new RegExp(
   'gi',
 );
 
-/** Leaves every letter and sign in one spelling only, and no tags of HTML, accents, marks of Markdown and invisible characters. */
-const withoutEscapes = (text: string): string =>
+/**
+ * Leaves one kind of quotes and blanks, and of brackets those of JSON and lists and one other; no tags of HTML, accents, marks of
+ * Markdown and invisible characters, and no blanks and line numbers beside signs.
+ */
+const simplify = (text: string): string =>
   decode(text.replace(HTML, ''))
     .normalize('NFKD')
     .replace(/(?!\s)[\p{Cc}\p{Cf}\p{M}\p{DI}\u2800*~^$]/gu, '')
-    .replace(HTML, '');
-
-/** Leaves one kind of quotes and blanks, and of brackets those of JSON and lists and one other; no blanks and line numbers beside signs. */
-const simplify = (text: string): string =>
-  withoutEscapes(text)
     .replace(/(?:\\+[nrt]?|\s)+/g, ' ')
     .replace(/[“”„‟‘’‚‛]/g, '"')
     .replace(/[≪⋘˂ᐸ]|(?![({[])[\p{Ps}\p{Pi}]/gu, '<')
