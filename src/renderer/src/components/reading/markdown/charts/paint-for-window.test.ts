@@ -118,6 +118,17 @@ test.each([
 });
 
 test.each([
+  ['a line before its range', [{ type: 'line' }, { type: 'line', stack: 'range', areaStyle: {} }]],
+  ['a radar', [{ type: 'radar' }]],
+])('in a dark window the black of %s stays stronger than the gray', (_, series) => {
+  for (const theme of DARK) {
+    const { color } = paintForWindow({ color: ['#333', '#999'], series }, theme) as { color: string[] };
+    const [black, gray] = color.map((one) => contrastOf(one, theme.cardBg));
+    expect(black).toBeGreaterThan(gray! * 1.5);
+  }
+});
+
+test.each([
   ['medals', ['#cd7f32', 'silver', 'gold']],
   ['chocolate', ['#1e0f08', '#3d1c02', '#7b3f00', '#fff8dc']],
   ['coffee', ['hsl(20, 49%, 15%)', '#6f4e37', '#c8a27c']],

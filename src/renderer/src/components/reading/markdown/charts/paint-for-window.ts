@@ -47,10 +47,9 @@ const BLACK_OR_WHITE = /"name":"(?:(?:black|white)\b(?! friday)|[黑白])/i;
 function findDrawn(option: Part): 'lines' | 'areas' | 'things' {
   const { color, series } = isRecord(option.baseOption) ? option.baseOption : option;
   const all = listOf(series);
-  const lines = all.filter(({ type }) => type === 'line');
   const isWhite = [color, ...all.map(colorOf)].flat().some((one) => WHITE.test(String(one)));
   if (isWhite || BLACK_OR_WHITE.test(JSON.stringify(option))) return 'things';
-  return lines.length > 0 && !lines.some(({ stack }) => stack) ? 'lines' : 'areas';
+  return all.some(({ type, stack }) => type === 'radar' || (type === 'line' && !stack)) ? 'lines' : 'areas';
 }
 
 /** That of a line itself, where its dots have another. */
