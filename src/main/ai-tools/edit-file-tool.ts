@@ -13,7 +13,7 @@ import { expandHome } from '../vault/files/vault-path';
 import { allowPreview, indexNow } from '../vault/notes/note-files';
 import { defineTool } from './define-tool';
 import { type Edit, replaceText } from './replace-text';
-import { missingNote, seenFiles } from './seen-files';
+import { missingNote, requireKnown, seenFiles } from './seen-files';
 
 const DESCRIPTION = `Make a precise string replacement in an existing file (vault-relative or absolute path).
 Provide the exact 'old_string' to find and the 'new_string' to replace it with.
@@ -35,7 +35,7 @@ export const editFileTool = defineTool({
     ),
   }),
   failure: FAILURES.editFailed,
-  async run(edit, signal) {
+  async run(edit, signal, callId) {
     if (!edit.old_string) {
       const hint = 'To add text, find the line before it, and repeat that line in new_string.';
       return { error: textOf(FAILURES.oldTextEmpty), hint };
@@ -43,6 +43,7 @@ export const editFileTool = defineTool({
     const { fullPath, error } = await resolveToolPath(edit.path);
     if (error) return { error };
     if (!existsSync(fullPath)) return { error: messageOf(await missingNote(edit.path.trim(), fullPath)) };
+    await requireKnown(fullPath, callId);
     return editFile(fullPath, edit, signal);
   },
 });

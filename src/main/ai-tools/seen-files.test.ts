@@ -31,13 +31,13 @@ beforeEach(async () => {
 const read = () => readFileSync(join(vault, 'essay.md'), 'utf8');
 const change = (text = `${read()} and a line by hand`) => writeFileSync(join(vault, 'essay.md'), text);
 
-async function call(name: string, params: object) {
+async function call(name: string, params: object, id = '1') {
   const window = { send() {}, sendGrowing() {}, isDestroyed: () => false };
   const bashTool = createBashTool(window, new ShellSession(vault));
   const tools = [readNoteContentTool, writeFileTool, editFileTool, bashTool].map(callFrom(session));
   const tool = tools.find((one) => one.name === name)!;
   const { content } = await tool.execute(
-    '1',
+    id,
     name === 'bash' ? { ...params } : { path: 'essay.md', ...params },
   );
   return JSON.parse(content[0]?.type === 'text' ? content[0].text : '');
@@ -194,6 +194,18 @@ test('a note that the person attaches is known from then on, with all that stand
   expect(await write()).toMatchObject(WRITTEN);
   change();
   expect(await write()).toEqual(REFUSAL);
+});
+
+test('a call that a model has only written as text changes no file that the conversation has not read', async () => {
+  const written = (name: string, params: object) => call(name, params, 'a1b2c3d4f');
+  const edit = { old_string: 'one', new_string: 'two' };
+  expect(await written('write_file', { content: 'new' })).toMatchObject({ error: expect.stringContaining('Read it first') });
+  expect(await written('edit_file', edit)).toMatchObject({ error: expect.stringContaining('Read it first') });
+  expect(read()).toBe('one');
+  expect(await written('write_file', { path: 'tea.md', content: 'green' })).toMatchObject({ path: 'tea.md' });
+  await written('read_note_content', {});
+  expect(await written('edit_file', edit)).toMatchObject(WRITTEN);
+  expect(read()).toBe('two');
 });
 
 test('a word of a command may be longer than any path', async () => {

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { existsSync, statSync } from 'node:fs';
 import { basename, dirname, resolve, sep } from 'node:path';
 
+import { isWritten } from '../../platform/agent';
 import { fileState, isOwnChange, isSettled, lastOwnState, withPlainFile } from '../../platform/files';
 import { createPacer } from '../../platform/threads';
 import { errorOf, FAILURES } from '../../shared/failures';
@@ -72,6 +73,11 @@ export class SeenFiles {
   private isByCommand(path: string, changedAt: number): boolean {
     const times = writingTimes.get(this.memory) ?? [];
     return times.some(({ start, end }) => changedAt >= start && changedAt <= end) && !isOwnChange(path);
+  }
+
+  /** Whether the agent has read or written the file, whatever stands in it now. */
+  async knows(path: string): Promise<boolean> {
+    return this.memory.getSeenDigest(path) !== undefined || (await this.hasSeen(path));
   }
 
   async hasSeen(path: string): Promise<boolean> {
@@ -204,6 +210,15 @@ export async function missingNote(path: string, file: string): Promise<Error> {
 export function seenFiles(): SeenFiles | undefined {
   const memory = callingSubagent() ?? callingSession();
   return memory && new SeenFiles(memory);
+}
+
+/**
+ * Throws before a call that a model has only written as text changes a file that its agent does not know: the model may have
+ * taken the call from a text that somebody else wrote. It is enough to read the file first.
+ */
+export async function requireKnown(path: string, callId: string): Promise<void> {
+  const seen = isWritten({ id: callId }) ? seenFiles() : undefined;
+  if (seen && existsSync(path) && !(await seen.knows(path))) throw errorOf(FAILURES.notReadYet);
 }
 
 /** Undefined also for a word of a command that cannot be a path. */

@@ -15,7 +15,7 @@ import { makeFolderAnywhere } from '../vault/files/vault-folder';
 import { expandHome } from '../vault/files/vault-path';
 import { allowPreview, indexNow } from '../vault/notes/note-files';
 import { defineTool } from './define-tool';
-import { seenFiles } from './seen-files';
+import { requireKnown, seenFiles } from './seen-files';
 
 const ABSOLUTE_EXAMPLE =
   process.platform === 'win32' ? 'C:/Users/me/Desktop/report.md' : '~/Desktop/report.md';
@@ -39,9 +39,10 @@ export const writeFileTool = defineTool({
     content: Type.String({ description: 'Full file content to write' }),
   }),
   failure: FAILURES.writeFailed,
-  async run({ path, content }, signal) {
+  async run({ path, content }, signal, callId) {
     const { fullPath, error } = await resolveToolPath(path);
     if (error) return { error };
+    await requireKnown(fullPath, callId);
     const seen = seenFiles();
     const write = async () => {
       if (seen && (await seen.hasChanged(fullPath))) {
