@@ -199,7 +199,9 @@ test('a note that the person attaches is known from then on, with all that stand
 test('a call that a model has only written as text changes no file that the conversation has not read', async () => {
   const written = (name: string, params: object) => call(name, params, 'a1b2c3d4f');
   const edit = { old_string: 'one', new_string: 'two' };
-  expect(await written('write_file', { content: 'new' })).toMatchObject({ error: expect.stringContaining('Read it first') });
+  expect(await written('write_file', { content: 'new' })).toMatchObject({
+    error: expect.stringContaining('Read it first'),
+  });
   expect(await written('edit_file', edit)).toMatchObject({ error: expect.stringContaining('Read it first') });
   expect(read()).toBe('one');
   expect(await written('write_file', { path: 'tea.md', content: 'green' })).toMatchObject({ path: 'tea.md' });
