@@ -133,8 +133,13 @@ test.each([
   ],
   [
     'a cell that answers for several columns',
-    `<main>${about}<table><tr><th>Day</th><th>Morning</th><th>Evening</th></tr><tr><td>Sun</td><td colspan="2">closed</td></tr><tr><td>Fee</td><td colspan="2">10 €</td></tr><tr><td colspan="3">Call us</td></tr></table></main>`,
-    /\| Sun \| closed \| closed \|\n\| Fee \| 10 € \| +\|\n\| Call us \| +\| +\|$/,
+    `<main>${about}<table><tr><th>Day</th><th>Morning</th><th>Evening</th></tr><tr><td>Sun</td><td colspan="2">closed</td></tr><tr><td>Mon</td><td colspan="2">9:00–20:00</td></tr><tr><td>Fee</td><td colspan="2">10 €</td></tr><tr><td colspan="3">Call us</td></tr></table></main>`,
+    /\| Sun \| closed \| closed \|\n\| Mon \| 9:00–20:00 \| 9:00–20:00 \|\n\| Fee \| 10 € \| +\|\n\| Call us \| +\| +\|$/,
+  ],
+  [
+    'a cell of links',
+    `<main><div>${about}</div><div><table><tr><th>Weight</th><td>350 g</td></tr><tr><th>Color</th><td><p><a href="/b">Blue</a>, <a href="/g">Green</a></p></td></tr></table></div></main>`,
+    /\| Color \| \[Blue\]\S+, \[Green\]\S+ \|$/,
   ],
   [
     'digits that are raised, lowered or small',

@@ -213,7 +213,8 @@ function tidy(part: PageElement, isMain: boolean): boolean {
   for (const element of part.querySelectorAll('*')) if (isNoise(element, isMain)) element.remove();
   for (const button of part.querySelectorAll('button')) button.after(' ');
   for (const group of part.querySelectorAll(GROUPS)) {
-    if (group.querySelectorAll('a[href]').length > 1 && isMostlyLinks(group, isMain)) group.remove();
+    const isList = group.querySelectorAll('a[href]').length > 1 && !group.closest('td');
+    if (isList && isMostlyLinks(group, isMain)) group.remove();
   }
   unmark(part);
   return words(part.textContent) !== '' && !isMostlyLinks(part, isMain);

@@ -3,6 +3,8 @@ import { type PageElement, rename, textLength, withoutSpaces, words } from './pa
 const HEADINGS = 'h1, h2, h3, h4, h5, h6';
 const LONGEST_SPAN = 50;
 const LONGEST_ANSWER = 50;
+/** "CHF 10.–", but neither "9:00–20:00" nor "Maths, room 5". */
+const AMOUNT = /^\D{0,4}\d[\d.,'’\s]*\D{0,4}$/;
 /** So that a small page cannot become a huge one. */
 const MAX_COPIES = 5000;
 
@@ -89,11 +91,11 @@ function fillSpans(table: PageElement): void {
     return span;
   };
   for (const cell of table.querySelectorAll('[colspan]')) {
-    // "closed" is true for the morning and the evening. A heading, an amount, a picture or a long remark stands once.
+    // "closed" or "9 to 20" is true for morning and evening. A heading, an amount, a picture or a long remark stands once.
     const isAnswer =
       cell.previousElementSibling &&
       !cell.querySelector('img') &&
-      !/\d/.test(cell.textContent) &&
+      !AMOUNT.test(words(cell.textContent)) &&
       textLength(cell) <= LONGEST_ANSWER;
     for (let left = spanOf(cell, 'colspan'); left > 1; left--) cell.after(cell.cloneNode(Boolean(isAnswer)));
   }
