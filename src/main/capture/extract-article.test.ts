@@ -235,6 +235,16 @@ test.each([
     '- May - June 9 to 20 9 to 22',
   ],
   [
+    'a tab that is named so',
+    '<div><ul><li><a role="tab" href="#s">May</a></li><li><a role="tab" href="#w">June</a></li></ul><div><p id="s">9 to 20</p><p id="w">9 to 22</p></div></div>',
+    '- May - June 9 to 20 9 to 22',
+  ],
+  [
+    'a tab that names its part to a script',
+    '<div><button onclick="show(\'s\')">May</button><button onclick="show(\'w\')">June</button></div><div class="p" id="s" hidden>9 to 20</div><div class="p" id="w" hidden>9 to 22</div>',
+    'May June 9 to 20 9 to 22',
+  ],
+  [
     'one of several buttons',
     '<div><button>May</button><button>June</button></div><div class="p on">9 to 20</div><div class="p" hidden>9 to 22</div>',
     'May June 9 to 20 9 to 22',

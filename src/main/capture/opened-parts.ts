@@ -127,9 +127,9 @@ export function findOpenedParts(body: PageElement, hidden: Set<PageElement>): Se
   for (const part of hidden) {
     if (!hasContent(part) || isMostlyLinks(part, true)) continue;
     const box = boxOf(part);
-    if (names.has(part.id) || part.matches('[role=tabpanel]')) opened.add(part);
-    else if (TEMPLATE.test(part.textContent) || DIALOG.test(nameOf(part))) continue;
-    else if (isRest(part, box) || hasTab(part)) opened.add(part);
+    const isNamed = names.has(part.id) || part.matches('[role=tabpanel]');
+    if (!isNamed && (TEMPLATE.test(part.textContent) || DIALOG.test(nameOf(part)))) continue;
+    if (hasTab(part) || isNamed || isRest(part, box)) opened.add(part);
     else if (isMostlyLinks(part, false)) continue; // a menu
     else if (isOpener(above(box)) || isWeek(part, box)) opened.add(part);
     else addLabelled(part, box);

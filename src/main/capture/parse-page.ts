@@ -18,6 +18,9 @@ const NEW_WORD = /\p{N}[\p{L}\p{N}$€£¥]|[\p{L}€%]\d|\p{Ll}\p{Lu}/u;
 const RAISED = /^(?:[^\p{L}[]|[knx])+$/u;
 const TEXT_NODE = 3;
 
+/** They name the texts below them, and are no menu. */
+const TABS = 'a:is([role=tab], [data-toggle=tab], [data-bs-toggle=tab])';
+
 /** Where pages keep the address of an image that a script shows when somebody scrolls to it. */
 const LAZY_SOURCES = ['data-src', 'data-original', 'data-actualsrc', 'data-lazy-src'];
 
@@ -56,6 +59,7 @@ export function parsePage(html: string, url: string): Page {
     struck.append(...part.childNodes);
     part.append(struck);
   }
+  for (const tab of document.querySelectorAll(TABS)) rename(tab, 'span');
   for (const style of document.querySelectorAll('style')) style.remove();
   showSigns(document.body);
   for (const title of document.querySelectorAll('body title')) title.remove(); // no visible text
