@@ -137,6 +137,11 @@ test.each([
     /\| Sun \| closed \| closed \|\n\| Mon \| 9:00–20:00 \| 9:00–20:00 \|\n\| Fee \| 10 € \| +\|\n\| Call us \| +\| +\|$/,
   ],
   [
+    'tabs that are marked as a menu',
+    `<main><div>${about}</div><nav><div role="tablist"><button role="tab">May</button><button role="tab">June</button></div></nav><p>9 to 20</p><p>9 to 22</p></main>`,
+    /reader\.\s+May June\s+9 to 20\s+9 to 22$/,
+  ],
+  [
     'a cell of links',
     `<main><div>${about}</div><div><table><tr><th>Weight</th><td>350 g</td></tr><tr><th>Color</th><td><p><a href="/b">Blue</a>, <a href="/g">Green</a></p></td></tr></table></div></main>`,
     /\| Color \| \[Blue\]\S+, \[Green\]\S+ \|$/,

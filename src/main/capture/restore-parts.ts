@@ -9,7 +9,7 @@ const MARK = 'data-part-';
 const GROUPS = 'aside, details, div, dl, footer, header, ol, p, section, table, ul';
 const BLOCKS = `${GROUPS}, article, blockquote, figure, form, h1, h2, h3, h4, h5, h6, li, main, pre`;
 const SILENT =
-  'script, style, noscript, template, svg, nav, iframe, object, select, input, textarea, [role=navigation], [role=dialog], [role=alertdialog], [role=menu], [role=menubar], [role=search]';
+  'script, style, noscript, template, svg, nav:not(:has([role=tablist])), iframe, object, select, input, textarea, [role=navigation], [role=dialog], [role=alertdialog], [role=menu], [role=menubar], [role=search]';
 /** The questions of a FAQ, and the names of tabs, are buttons that show a part of the page. */
 const OPENING_BUTTON =
   '[aria-controls], [aria-expanded], [data-target], [data-bs-target], [role=tab], [class*=accordion], [class*=collaps], [class*=faq]';
