@@ -42,8 +42,8 @@ const MOST_COLORS = 24;
 
 /**
  * Paints the data of a chart, which have these colors, in a dark window. Gray speaks of the page and changes with it: lines
- * are drawn as with ink, and the palest gray among areas is a ground or a rest. But it may be the color of things: coal stays
- * darker than snow. Any other color becomes only as light as it has to be, to be seen and to differ from the rest.
+ * are drawn as with ink, and the palest gray among areas is a ground or a rest. But it may be the color of things: milk stays
+ * lighter than coffee. Any other color becomes only as light as it has to be, to be seen and to differ from the rest.
  */
 export function makeDarkPainter(
   colors: unknown[],
@@ -51,10 +51,10 @@ export function makeDarkPainter(
   drawn: 'lines' | 'areas' | 'things',
 ): (color: unknown) => unknown {
   const data = colors.map(readColor).filter((channels) => channels !== undefined);
-  const hasCoal = data.some((own) => isGray(own) && weigh(own) < NEARLY_BLACK && warmthOf(own) > -15);
+  const hasCoffee = data.some((own) => isBrown(own) && weigh(own) < NEARLY_BLACK);
   const isOfPage = {
-    lines: (own: number[]) => isGray(own) && warmthOf(own) < 15,
-    areas: (own: number[]) => isRest(own) && !hasCoal,
+    lines: (own: number[]) => isGray(own) && !isBrown(own),
+    areas: (own: number[]) => isRest(own) && !hasCoffee,
     things: () => false,
   }[drawn];
   const seen = Math.hypot(75, 1.5 * weigh(channelsOf(theme.cardBg))); // also as a thin line
@@ -81,8 +81,8 @@ export function makeDarkPainter(
 const distance = (one: number[], other: number[]): number =>
   weigh(one.map((channel, at) => channel - other[at]!));
 
-/** Brown is warm, and slate is cold. */
-const warmthOf = ([red = 0, , blue = 0]: number[]): number => red - blue;
+/** The darkest browns are grays, too. */
+const isBrown = (channels: number[]): boolean => isGray(channels) && channels[0]! - channels[2]! > 15;
 
 /** Such as the part of a ring that is still to do: neither silver nor white, nor a tint such as that of ice. */
 const isRest = (channels: number[]): boolean => {

@@ -132,7 +132,7 @@ test.each([
   ['medals', ['#cd7f32', 'silver', 'gold']],
   ['chocolate', ['#1e0f08', '#3d1c02', '#7b3f00', '#fff8dc']],
   ['coffee', ['hsl(20, 49%, 15%)', '#6f4e37', '#c8a27c']],
-  ['coal and snow', ['#333', '#f1f5f9']],
+  ['coffee and milk', ['#3e2723', '#f5f5f5']],
   ['cars', ['#1f2937', '#9ca3af', '#f3f4f6'], 'bar', 'White'],
   ['blue', ['midnightblue', 'rgb(30, 64, 175)', '#2563eb', '#93c5fd']],
   ['coal, sun and snow as lines', ['rgb( 51, 51, 51 )', '#f59e0b', '#fff'], 'line'],
@@ -157,6 +157,7 @@ test.each([
   ['#2e7d32', '#f5f5f5'],
   ['#14532d', 'lightgray'],
   ['#111827', '#e5e7eb'],
+  ['#333', '#eee'],
 ])('in a dark window a ring shows what is done (%s) rather than the rest (%s)', (...colors) => {
   for (const theme of DARK) {
     const { color } = paintForWindow({ color: colors }, theme) as { color: string[] };
