@@ -5,7 +5,7 @@ import { readUtf8Sync, writeFileAtomicSync } from '../../../platform/files';
 import { tryTo } from '../../../shared/values';
 import { askGit } from './ask-git';
 
-/** Lets a pull bring these files, which git refuses where they lie already. */
+/** Lets a pull or another commit bring these files, which git refuses where they lie already. */
 const ITSELF = `/.gitignore
 /.gitattributes
 `;
@@ -34,9 +34,10 @@ ${ITSELF}${ONLY_HERE}/backups/
 /system-prompt-custom*.json*
 `;
 
+const MADE_HERE =
+  '# Made anew on each computer, or valid there alone. Everything else belongs to the vault.\n';
 /** The same for a vault that has its conversations in git, where they belonged before. */
-const IGNORED_BESIDE_CONVERSATIONS = `# Made anew on each computer, or valid there alone. Everything else belongs to the vault.
-${ONLY_HERE}`;
+const IGNORED_BESIDE_CONVERSATIONS = `${MADE_HERE}${ITSELF}${ONLY_HERE}`;
 
 const ATTRIBUTES = `# Conversations only grow: a merge takes the lines of both sides, and Marigrove puts them in order.
 /sessions/*.jsonl merge=union
@@ -55,7 +56,7 @@ export function prepareForGit(vaultPath: string): void {
   const ignoring = join(folder, '.gitignore');
   const written = existsSync(ignoring) ? readUtf8Sync(ignoring) : undefined;
   const isFormer =
-    written?.replace('/memories/*.lock*', '/memories/store.json*') === IGNORED_BESIDE_CONVERSATIONS;
+    written?.replace('/memories/*.lock*', '/memories/store.json*') === `${MADE_HERE}${ONLY_HERE}`;
   if (written !== undefined && !isFormer) return;
   const isCommitted = (name: string) => Boolean(tryTo(() => askGit(folder, ['ls-files', '--', name])));
   if (!isCommitted('sessions') && !isCommitted('.gitignore')) writeFileAtomicSync(ignoring, IGNORED);
