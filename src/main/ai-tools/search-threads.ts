@@ -43,6 +43,8 @@ interface TextSearch {
 }
 
 const MAX_NAMED = 20;
+/** With fewer, the threads that read would wait for the one that lists. */
+const BATCHES_AHEAD = 4;
 /** Of a longer result a model may see only the beginning and the end. */
 const MAX_UNSORTED_CHARS = 10_000;
 
@@ -92,7 +94,8 @@ async function findInOrder(
   { pattern, glob, limit, isNewestFirst }: TextSearch & { isNewestFirst: boolean },
 ): Promise<FoundLine[]> {
   await walker.ask('listFiles', place, { pattern, glob, isNewestFirst });
-  const batches = prefetch(() => walker.ask('nextFiles')); // searching them starts before the directory walk ends
+  // Searching them starts before the directory walk ends.
+  const batches = prefetch(() => walker.ask('nextFiles'), BATCHES_AHEAD);
   const found: FoundLine[][] = [];
   let count = 0;
   let next = 0;

@@ -1,13 +1,16 @@
-/** Loads the next item in advance, while the current one is still in use, until there is none. */
-export async function* prefetch<Item>(load: () => Promise<Item | undefined>): AsyncGenerator<Item> {
+/** Loads the next items in advance, while the current one is still in use, until there is none. */
+export async function* prefetch<Item>(
+  load: () => Promise<Item | undefined>,
+  ahead = 1,
+): AsyncGenerator<Item> {
   const loadNext = () => {
     const next = load();
     next.catch(() => {}); // no unhandled rejection: the error is thrown when the item is awaited
     return next;
   };
-  let next = loadNext();
-  for (let item = await next; item !== undefined; item = await next) {
-    next = loadNext();
+  const next = Array.from({ length: ahead }, loadNext);
+  for (let item = await next.shift(); item !== undefined; item = await next.shift()) {
+    next.push(loadNext());
     yield item;
   }
 }
