@@ -22,7 +22,7 @@ test('the agent writes over no line that a person has added meanwhile, and bring
   expect(await write('Part one. Part two.')).toMatchObject({ backedUp: true });
   await app.restart();
   appendFileSync(essay, ' Mine.');
-  const refused = 'somebody has changed this file since you last saw it. Read it again';
+  const refused = expect.stringContaining('Read it first');
   expect(await write('Part one. Part two. Part three.')).toEqual({ error: refused });
   expect(await call('read_note_content', { path: 'Essay.md' })).toEqual({
     content: 'Part one. Part two. Mine.',
@@ -104,7 +104,8 @@ test('the agent makes no note anew that has another name or folder now, also aft
   appendFileSync(file('Trip to Rome.md'), ' And shoes.');
   expect(await write('Trip.md', 'With a hat')).toEqual(isNow('Trip to Rome.md'));
   expect(existsSync(file('Trip.md'))).toBe(false);
-  expect((await write('Trip to Rome.md', 'With a hat')).error).toContain('Read it again');
+  expect((await write('Trip to Rome.md', 'With a hat')).error).toContain('Read it first');
+  await call('read_note_content', { path: 'Trip to Rome.md' });
 
   await write('Plans/Garden.md', 'Beans and peas');
   await app.kill();
@@ -114,7 +115,7 @@ test('the agent makes no note anew that has another name or folder now, also aft
   expect(await call('read_note_content', { path: 'Plans/Garden.md' })).toContain(
     'It is now Ideas/Garden.md.',
   );
-  expect((await write('Ideas/Garden.md', 'Beans')).error).toContain('Read it again');
+  expect((await write('Ideas/Garden.md', 'Beans')).error).toContain('Read it first');
   expect(await write('Plans/Garden.md', 'Another garden')).toMatchObject({ backedUp: false });
 
   await write('Trips/2027/Rome.md', 'In May');

@@ -16,7 +16,7 @@ import { editFileTool } from './edit-file-tool';
 import { readNoteContentTool } from './read-note-tool';
 import { writeFileTool } from './write-file-tool';
 
-const REFUSAL = { error: 'somebody has changed this file since you last saw it. Read it again' };
+const REFUSAL = { error: expect.stringContaining('you have not seen all that stands in this file') };
 const WRITTEN = { backedUp: true };
 
 let vault = '';
@@ -44,12 +44,14 @@ async function call(name: string, params: object, id = '1') {
 }
 const write = (content = 'new') => call('write_file', { content });
 
-test('write_file refuses once when somebody has changed what the conversation knows', async () => {
+test('write_file refuses until the conversation has seen what somebody has changed', async () => {
   expect(await write('first')).toMatchObject(WRITTEN); // it never touched the file
   expect(await write('second')).toMatchObject(WRITTEN);
   change();
   expect(await write()).toEqual(REFUSAL);
+  expect(await write()).toEqual(REFUSAL);
   expect(read()).toBe('second and a line by hand');
+  await call('read_note_content', {});
   expect(await write()).toMatchObject(WRITTEN);
 });
 
@@ -162,6 +164,7 @@ test('a note that has come into being since the question is not replaced unseen'
   putFiles(vault, { 'journal.md': 'Somebody else was quicker.' });
   const writeJournal = () => call('write_file', { path: 'journal.md', content: 'Today' });
   expect(await writeJournal()).toEqual(REFUSAL);
+  await call('read_note_content', { path: 'journal.md' });
   expect(await writeJournal()).toMatchObject(WRITTEN);
 });
 
@@ -196,13 +199,22 @@ test('a note that the person attaches is known from then on, with all that stand
   expect(await write()).toEqual(REFUSAL);
 });
 
+test('of a long note that the person attaches, nothing is lost that the model was not shown', async () => {
+  change('A long diary. '.repeat(1000));
+  await buildPerTurnContext({ vaultPath: vault, session, docRefs: ['essay.md'] });
+  expect(await write('A long diary.')).toEqual(REFUSAL);
+  expect(
+    await call('edit_file', { old_string: 'A long', new_string: 'My', replace_all: true }),
+  ).toMatchObject(WRITTEN);
+});
+
 test('a call that a model has only written as text changes no file that the conversation has not read', async () => {
   const written = (name: string, params: object) => call(name, params, 'a1b2c3d4f');
   const edit = { old_string: 'one', new_string: 'two' };
   expect(await written('write_file', { content: 'new' })).toMatchObject({
     error: expect.stringContaining('Read it first'),
   });
-  expect(await written('edit_file', edit)).toMatchObject({ error: expect.stringContaining('Read it first') });
+  expect(await written('edit_file', edit)).toMatchObject(REFUSAL);
   expect(read()).toBe('one');
   expect(await written('write_file', { path: 'tea.md', content: 'green' })).toMatchObject({ path: 'tea.md' });
   await written('read_note_content', {});

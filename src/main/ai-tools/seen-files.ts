@@ -39,6 +39,8 @@ const writingTimes = new WeakMap<SeenDigests, { start: number; end: number }[]>(
 
 /** Instead of a digest: the agent knows that there is no such file any more. */
 const GONE = '';
+/** The same: the agent was shown only a part of the file. */
+const PART = 'part';
 
 /** A sub-agent sees nothing of what the conversation above it and the others beside it have read or written. */
 export class SubagentMemory implements SeenDigests {
@@ -143,10 +145,12 @@ export class SeenFiles {
     else if (this.memory.getSeenDigest(path)) this.memory.setSeenDigest(path, GONE);
   }
 
-  /** For what may be only a part of a file: then the model still has not seen what somebody else has added elsewhere. */
+  /** For what may be only a part of a file: then the model still has not seen the rest, or what somebody has added there. */
   async rememberShown(path: string, shown: string): Promise<void> {
-    const isWhole = async () => shown.includes(String(await readSmallFile(path)).trim());
-    if (!(await this.hasChanged(path)) || (await isWhole())) await this.remember(path);
+    const text = await readSmallFile(path);
+    if (text === undefined) return;
+    if (shown.includes(String(text).trim())) await this.remember(path);
+    else if (!(await this.knows(path))) this.memory.setSeenDigest(path, PART);
   }
 
   /**
@@ -218,7 +222,7 @@ export function seenFiles(): SeenFiles | undefined {
  */
 export async function requireKnown(path: string, callId: string): Promise<void> {
   const seen = isWritten({ id: callId }) ? seenFiles() : undefined;
-  if (seen && existsSync(path) && !(await seen.knows(path))) throw errorOf(FAILURES.notReadYet);
+  if (seen && existsSync(path) && !(await seen.knows(path))) throw errorOf(FAILURES.notSeen);
 }
 
 /** Undefined also for a word of a command that cannot be a path. */

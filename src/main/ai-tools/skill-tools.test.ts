@@ -94,7 +94,7 @@ test('what a person has written into a skill is not replaced unseen', async () =
   const improve = (content: string) => call(update!, { skillId: 'roses', content });
   expect(await improve('Water them at night.')).toMatchObject({ ok: true });
   appendFileSync(filePath, ' Never in winter.');
-  expect((await improve('Water and cut them.')).error).toMatch('somebody has changed this file');
+  expect((await improve('Water and cut them.')).error).toMatch('you have not seen all');
   expect((await call(load!, { skillId: 'roses' })).content).toBe('Water them at night. Never in winter.');
   expect(await improve('Water and cut them, never in winter.')).toMatchObject({ ok: true });
 });

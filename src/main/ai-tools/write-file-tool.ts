@@ -45,10 +45,7 @@ export const writeFileTool = defineTool({
     await requireKnown(fullPath, callId);
     const seen = seenFiles();
     const write = async () => {
-      if (seen && (await seen.hasChanged(fullPath))) {
-        await seen.remember(fullPath); // the next call writes
-        return { error: textOf(FAILURES.changedSinceSeen) };
-      }
+      if (await seen?.hasChanged(fullPath)) return { error: textOf(FAILURES.notSeen) };
       const gone = await seen?.findGone(fullPath);
       if (gone) return { error: describeGone(gone.place) };
       await requireFolder(fullPath, seen);

@@ -16,7 +16,7 @@ export interface Reader {
 export async function requireSeen(path: string, reader: Reader | undefined): Promise<void> {
   if (!(await reader?.hasChanged(path))) return;
   await reader?.remember(path);
-  throw errorOf(FAILURES.changedSinceSeen);
+  throw errorOf(FAILURES.notSeen);
 }
 
 /** Throws once before an agent makes a folder again that somebody has renamed, moved or deleted. */

@@ -4,7 +4,7 @@ import type { MessagePart } from '../../../../shared/types/messages';
 import { keepDraft } from '../../services/drafts';
 import { countTrace, type DisplayItem, groupForFinalAnswer, groupMessageParts } from './message-parts';
 
-/** "r" thinks, "t" says something, "q" asks, "d" declares a deliverable, "e" fails, "c" is a chart, a digit a tool call. */
+/** "r" thinks, "t" says something, "q" asks, "d" declares a deliverable, "e" fails, "c" is a chart, "w" fails to write, a digit calls a tool. */
 function makePart(letter: string): MessagePart {
   const call = (name: string): MessagePart => ({
     type: 'tool_call',
@@ -24,6 +24,8 @@ function makePart(letter: string): MessagePart {
       return { type: 'echarts', config: '{}' };
     case 'q':
       return call('ask_user');
+    case 'w':
+      return { ...call('write_file'), result: '{"error":"No"}' } as MessagePart;
     case 'd':
       return call('create_deliverable');
     default:
@@ -64,6 +66,8 @@ test.each([
   ['r1t23e', [{ folded: [0, 1] }, 2, [3, 4], 5]],
   ['qt', [{ folded: [0] }, 1]],
   ['r1e', [{ folded: [0, 1] }, 2]],
+  ['r1rwt', [{ folded: [0, 1, 2] }, 3, 4]], // whatever the answer says
+  ['w1t', [{ folded: [[0, 1]] }, 2]],
 ])('leaves the answer of "%s" in view', (letters, items) =>
   expect(groupForFinalAnswer(group(letters)).map(lookOf)).toEqual(items),
 );

@@ -1,6 +1,7 @@
 import { FAILURES, isFailure } from '../../../../shared/failures';
 import type { MessagePart, ToolCallPart } from '../../../../shared/types/messages';
 import { readDraft } from '../../services/drafts';
+import { getToolCardStatus } from './tools/tool-status';
 
 /** A piece of a message that is rendered as one; the indices are the positions of its parts in the message. */
 export type MessageBlock =
@@ -53,9 +54,19 @@ const holdsUnsentAnswer = (block: MessageBlock): boolean =>
   isQuestion(block.part) &&
   readDraft(`answer:${block.part.callId}`) !== undefined;
 
+/** Whether it ends with a note that was not written. Small models often say that it was. */
+function hasFailedToWrite(block: MessageBlock): boolean {
+  const part = block.type === 'tool_group' ? block.parts.at(-1) : block.part;
+  return (
+    part?.type === 'tool_call' &&
+    /^(?:write|edit)_file$/.test(part.name) &&
+    getToolCardStatus(part) === 'error'
+  );
+}
+
 /**
- * Keeps the last text and everything after it visible, and collapses the steps before it into one trace item. Without a text,
- * an error is all that a person has to read.
+ * Keeps the last text and everything after it visible, and collapses the steps before it into one trace item, but not a last call
+ * that failed to write. Without a text, an error is all that a person has to read.
  */
 export function groupForFinalAnswer(blocks: MessageBlock[]): DisplayItem[] {
   const findLast = (type: MessagePart['type']) =>
@@ -63,10 +74,13 @@ export function groupForFinalAnswer(blocks: MessageBlock[]): DisplayItem[] {
   const textAt = findLast('text');
   const answerAt = textAt < 0 ? findLast('error') : textAt;
   const head = answerAt < 0 ? blocks : blocks.slice(0, answerAt);
-  const steps = head.filter((block) => !holdsUnsentAnswer(block));
+  const lastCall = head.findLast((block) => block.type === 'tool_group' || isGroupable(block.part));
+  const staysInView = (block: MessageBlock) =>
+    holdsUnsentAnswer(block) || (block === lastCall && hasFailedToWrite(block));
+  const steps = head.filter((block) => !staysInView(block));
   const { reasoning, tools } = countTrace(steps);
   const isTrace = reasoning + tools > 0;
-  const inView = isTrace ? [...head.filter(holdsUnsentAnswer), ...blocks.slice(head.length)] : blocks;
+  const inView = isTrace ? [...head.filter(staysInView), ...blocks.slice(head.length)] : blocks;
   return [
     ...(isTrace ? [{ type: 'trace' as const, blocks: steps }] : []),
     ...inView.map((block) => ({ type: 'block' as const, block })),
