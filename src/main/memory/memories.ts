@@ -154,6 +154,7 @@ export async function catchUpOnNotes(db: MemoryDb): Promise<void> {
   if (!place || isVaultMissing(place.vaultPath) || isGitBusy(place.vaultPath)) return;
   const paths = [...(unreadNotes.get(db) ?? [])];
   unreadNotes.delete(db);
+  await takeInEditedNotes(db, getMemoryDir(place.vaultPath, place.memoryDirName)); // the watcher reports them later
   await takeInNotes(db, paths, { isLive: true });
   const ids = [...(unwrittenNotes.get(db) ?? [])];
   unwrittenNotes.delete(db);

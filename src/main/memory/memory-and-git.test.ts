@@ -238,6 +238,27 @@ test('a commit without any memory can be looked at, also when the program is sta
   await expect.poll(() => git('status', '--porcelain')).toMatch(/^\?\? .*rain.*\n$/);
 });
 
+test('a note that was corrected on another computer counts after a look at a commit without any memory', async () => {
+  const { memory, notes, git } = await openInGit();
+  const elsewhere = makeVault();
+  git('clone', '-q', memory.vault, elsewhere);
+  const [tea = ''] = notes().filter((name) => name.includes('tea'));
+  writeFileSync(
+    join(elsewhere, MEMORY_FOLDER, tea),
+    memory.read(tea).replace('Likes tea', 'Likes green tea'),
+  );
+  git('-C', elsewhere, 'commit', '-qam', 'Corrected');
+  await memory.reopen(() => git('checkout', '-q', 'HEAD~1'));
+  await pause();
+  git('checkout', '-q', 'main');
+  git('pull', '-q', elsewhere, 'main');
+  for (let start = 0; start < 2; start++) {
+    expect(await list()).toEqual(['Likes green tea', 'Owes Ada money']);
+    expect(notes()).toHaveLength(2);
+    await memory.reopen();
+  }
+});
+
 test('what was put into a stash comes out of it, though something was remembered in between', async () => {
   const { memory, notes, git } = await openInGit();
   await forgetAndCorrect();
