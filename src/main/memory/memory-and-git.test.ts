@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 
@@ -313,6 +313,14 @@ test('other computers learn that a memory was forgotten, though a command has cl
   commit();
   await memory.reopen(() => git('checkout', '-qb', 'older', 'HEAD~1'));
   expect(deletions()).toBe('');
+});
+
+test('all memories are still there after git has taken the whole folder of the program', async () => {
+  const { memory, git } = await openInGit();
+  git('clean', '-fdxq');
+  expect(existsSync(join(memory.vault, '.marigrove'))).toBe(false);
+  expect(await list()).toEqual(['Likes tea', 'Owes Ada money']);
+  expect(git('status', '--porcelain')).toBe('');
 });
 
 test('git joins a memory that two computers have pinned, however often each has recalled it', async () => {

@@ -1,9 +1,11 @@
 import { existsSync } from 'node:fs';
+import { dirname } from 'node:path';
 
 import { setDatabaseAside } from '../../platform/files';
 import { isDatabaseDamage } from '../../platform/threads';
 import { log } from '../logging/logger';
 import { prepareForGit } from '../vault/files/git-files';
+import { makeFolder } from '../vault/files/vault-folder';
 import { silenceFolder } from '../vault/watching/vault-watcher';
 import { catchUpSoon, startDreamCronScheduler, stopDreaming } from './consolidation/dream-service';
 import { openExtractBuffer } from './consolidation/extract-buffer';
@@ -141,8 +143,14 @@ function keepDamagedStore(vaultPath: string, cause: unknown): void {
 }
 
 /** A deleted file is whole as long as it is open. */
-const writeDeletedStore = (db: MemoryDb): Promise<unknown> =>
-  db.backup(db.name).catch((error) => logger.error('The deleted memory store could not be written:', error));
+async function writeDeletedStore(db: MemoryDb): Promise<void> {
+  try {
+    makeFolder(dirname(db.name));
+    await db.backup(db.name);
+  } catch (error) {
+    logger.error('The deleted memory store could not be written:', error);
+  }
+}
 
 function openMemory(vaultPath: string, { isAgain = false } = {}) {
   const stopping = new AbortController();

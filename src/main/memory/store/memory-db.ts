@@ -8,7 +8,7 @@ import type * as SqliteVec from 'sqlite-vec';
 import { fileIdentity, openWithLog } from '../../../platform/files';
 import type { MemoryEntry, MemoryState } from '../../../shared/types/memory';
 import { isRecord, textList, tryTo } from '../../../shared/values';
-import { makeFolder } from '../../vault/files/vault-folder';
+import { isVaultMissing, makeFolder } from '../../vault/files/vault-folder';
 import { decideDimsMigration, toDims } from './dims-migration';
 import { computeContentHash } from './memory-entry-utils';
 import type { ShownEntry } from './memory-item';
@@ -181,9 +181,9 @@ export function isMemoryDbReplaced(): boolean {
   return file !== undefined && file !== open?.file;
 }
 
-/** Whether the file of the open store was deleted, as by `git clean`. Not when the whole folder is away with its disk. */
+/** Whether the file of the open store was deleted, as by `git clean`. Not when the whole vault is away with its disk. */
 export const isMemoryDbDeleted = (): boolean =>
-  open !== undefined && existsSync(dirname(open.db.name)) && !existsSync(open.db.name);
+  open !== undefined && !existsSync(open.db.name) && !isVaultMissing(open.vaultPath);
 
 export function closeMemoryDb(): void {
   if (isMemoryDbReplaced()) tryTo(emptyLog);
