@@ -65,6 +65,8 @@ import {
   listDeletions,
   markDeleted,
   NOTES,
+  readMark,
+  removeMark,
   wasMemoryDeleted,
   withoutFlush,
   writeMark,
@@ -161,6 +163,7 @@ export async function catchUpOnNotes(db: MemoryDb): Promise<void> {
   await refreshNotes(db, ids);
   refreshAggregatesSoon(db);
   if (!areNotesWritten(db)) sinceRetry.set(db, startStopwatch());
+  else if (readMark(db, NOTES) === 'waiting') await whenUnlocked(() => removeMark(db, NOTES));
 }
 
 export const areNotesWritten = (db: MemoryDb): boolean => !unwrittenNotes.has(db);
@@ -190,7 +193,8 @@ export function writeNoteOrLater(db: MemoryDb, entry: MemoryEntry, place = getMe
 
 function writeLater(db: MemoryDb, { id }: MemoryEntry): void {
   unwrittenNotes.set(db, (unwrittenNotes.get(db) ?? new Set()).add(id));
-  tryTo(() => writeMark(db, NOTES, 'unwritten')); // for the next start, should the program end before
+  // For the next start, should the program end before.
+  tryTo(() => readMark(db, NOTES) !== 'unwritten' && writeMark(db, NOTES, 'waiting'));
 }
 
 function readLater(db: MemoryDb, path: string): void {

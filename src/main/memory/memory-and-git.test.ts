@@ -323,6 +323,21 @@ test('all memories are still there after git has taken the whole folder of the p
   expect(git('status', '--porcelain')).toBe('');
 });
 
+test('a stash comes out again after the next start, though something was remembered in a merge before', async () => {
+  const { memory, git, commit } = await correctInMerge();
+  await pause();
+  await saveMemoryTool.execute('call', { content: 'Likes rain' });
+  commit();
+  expect(await list()).toContain('Likes rain');
+  commit();
+  await saveMemoryTool.execute('call', { content: 'Likes snow' });
+  await memory.reopen(() => git('stash', '-qu'));
+  await pause();
+  expect(git('status', '--porcelain')).toBe('');
+  git('stash', 'pop', '-q');
+  expect(git('status', '--porcelain')).toMatch(/^\?\? .*snow.*\n$/);
+});
+
 test('git joins a memory that two computers have pinned, however often each has recalled it', async () => {
   const { memory, git } = await openInGit();
   const elsewhere = makeVault();

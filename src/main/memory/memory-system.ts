@@ -253,9 +253,9 @@ async function exportMissingNotes(
 ): Promise<void> {
   const hasEntries = db.prepare('SELECT 1 FROM memory_entries LIMIT 1').get() !== undefined;
   const isMissing = !existsSync(getMemoryDir(vaultPath, memoryDirName));
-  if (!hasEntries || !(isMissing || readMark(db, NOTES) === 'unwritten')) return;
+  if (!hasEntries || !(isMissing || ['unwritten', 'waiting'].includes(readMark(db, NOTES) ?? ''))) return;
   await whenUnlocked(() => writeMark(db, NOTES, 'unwritten')); // an export that is interrupted goes on at the next start
   const count = await exportDbToFiles(db, vaultPath, memoryDirName, signal);
-  if (areNotesWritten(db)) await whenUnlocked(() => removeMark(db, NOTES));
+  await whenUnlocked(() => (areNotesWritten(db) ? removeMark(db, NOTES) : writeMark(db, NOTES, 'waiting')));
   logger.info(`exported ${count} memory entries`);
 }

@@ -45,7 +45,10 @@ const BUSY_TIMEOUT_MS = 5000;
 /** Without a limit, the write-ahead log keeps the size of the largest change, and sync services copy all of it. */
 const MAX_LOG_BYTES = 4_000_000;
 const METRIC = 'cosine';
-/** Key for unfinished work: the import of the notes into a new store ("unread"), or their export ("unwritten"). */
+/**
+ * Key for unfinished work: the import of the notes into a new store ("unread"), or their export ("unwritten"). While some only
+ * wait ("waiting"), they may still be written before the next start.
+ */
 export const NOTES = 'notes';
 /** Limits the query; the section of the system prompt has room for fewer. */
 const MAX_PROMPT_MEMORIES = 400;
