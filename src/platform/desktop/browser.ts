@@ -79,7 +79,8 @@ export async function startBrowser(options: BrowserOptions, background: string):
   const args = [
     `--class=${title}`, // taskbars group windows by their window class
     // Debian's Chromium without its package of translations takes everybody for a reader of English.
-    `--accept-lang=${Intl.DateTimeFormat().resolvedOptions().locale}`,
+    // `DateTimeFormat` would tell the same, but holds up the start by 13 ms.
+    `--accept-lang=${new Intl.PluralRules().resolvedOptions().locale}`,
     '--disable-extensions',
     ...WINDOW_ARGUMENTS,
     ...extraArguments,
