@@ -249,6 +249,7 @@ test('a note that was corrected on another computer counts after a look at a com
   );
   git('-C', elsewhere, 'commit', '-qam', 'Corrected');
   await memory.reopen(() => git('checkout', '-q', 'HEAD~1'));
+  await ask(CHANNELS.MEMORY_TOGGLE, 'tea');
   await pause();
   git('checkout', '-q', 'main');
   git('pull', '-q', elsewhere, 'main');
@@ -257,6 +258,15 @@ test('a note that was corrected on another computer counts after a look at a com
     expect(notes()).toHaveLength(2);
     await memory.reopen();
   }
+});
+
+test('a branch without any memory can be left again after the program was started there', async () => {
+  const { memory, git } = await openInGit();
+  await memory.reopen(() => git('checkout', '-qb', 'older', 'HEAD~1'));
+  await pause();
+  expect(git('status', '--porcelain')).toBe('');
+  git('checkout', '-q', 'main');
+  expect(await list()).toEqual(['Likes tea', 'Owes Ada money']);
 });
 
 test('what was put into a stash comes out of it, though something was remembered in between', async () => {

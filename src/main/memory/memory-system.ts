@@ -22,6 +22,7 @@ import { deletionsOf, loadStore, passOnLostDeletions } from './memory-list';
 import { getMemorySystemConfig } from './memory-settings';
 import { refreshAggregatesNow } from './notes/aggregate-notes';
 import { exportDbToFiles } from './notes/export-notes';
+import { isOnOtherBranch } from './notes/git-busy';
 import { getMemoryDir, getMemoryFsContext, setMemoryFsContext } from './notes/memory-notes';
 import { stopMemoryFileWatcher } from './notes/watch-notes';
 import { stopIndexing, updateIndex } from './search/memory-index';
@@ -252,7 +253,8 @@ async function exportMissingNotes(
   signal: AbortSignal,
 ): Promise<void> {
   const hasEntries = db.prepare('SELECT 1 FROM memory_entries LIMIT 1').get() !== undefined;
-  const isMissing = !existsSync(getMemoryDir(vaultPath, memoryDirName));
+  const folder = getMemoryDir(vaultPath, memoryDirName);
+  const isMissing = !existsSync(folder) && !isOnOtherBranch(vaultPath, folder);
   if (!hasEntries || !(isMissing || ['unwritten', 'waiting'].includes(readMark(db, NOTES) ?? ''))) return;
   await whenUnlocked(() => writeMark(db, NOTES, 'unwritten')); // an export that is interrupted goes on at the next start
   const count = await exportDbToFiles(db, vaultPath, memoryDirName, signal);

@@ -33,6 +33,13 @@ export function isFromGit(vaultPath: string, path: string): boolean {
   return !/^(\?\?|!!|.[MT])$/.test(state);
 }
 
+/** Whether git has this folder on another branch alone. It comes back with that, unless files are in its place. */
+export function isOnOtherBranch(vaultPath: string, folder: string): boolean {
+  const hold = (...args: string[]) =>
+    Boolean(tryTo(() => askGit(vaultPath, [...args, '--', relative(vaultPath, folder)])));
+  return !hold('ls-files') && hold('log', '-1', '--format=%h', '--branches');
+}
+
 /** When the text was committed that git has put there; the file only says when git did so. */
 export function committedAt(vaultPath: string, path: string): number {
   const question = ['log', '-1', '--format=%at', '--', relative(vaultPath, path)];
