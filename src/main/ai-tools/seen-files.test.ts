@@ -210,6 +210,8 @@ test('of a long note that the person attaches, nothing is lost that the model wa
 
 test('a call that a model has only written as text changes no file that the conversation has not read', async () => {
   const written = (name: string, params: object) => call(name, params, 'a1b2c3d4f');
+  const bySubagent = call('write_file', { content: 'new' }, 'a1b2c3d4f-sub-1');
+  expect(await bySubagent).toEqual(REFUSAL);
   const edit = { old_string: 'one', new_string: 'two' };
   expect(await written('write_file', { content: 'new' })).toMatchObject({
     error: expect.stringContaining('Read it first'),

@@ -9,7 +9,9 @@ const CALL = String.raw`\{${TEXT}[:=]${TEXT},${TEXT}[:=]["']?\{`;
 const TAG = String.raw`<[^<>{}()"!=\s\d][^<>{}();]{0,60}>`;
 /** What may stand between a tag and the arguments: a name, and the beginning of a block. */
 const NAME = String.raw`[^{}()<>[\]"\x60~:;,=#.。]{0,40}(?:(?:\x60{3}|~~~)[ \w]{0,20})?`;
-const ATTRIBUTE = String.raw`<(?!\w+:\/\/)[^<>/!?=\d][^<>=]{0,60}=(?!\{)`;
+/** Of components and XML. None of them becomes the name of a tool or of an argument. */
+const OTHER_ATTRIBUTE = String.raw`[\w.:-]+ (?:class(?:name)?|id|style|href|src|type|version|\w+:\w+|xmlns)=`;
+const ATTRIBUTE = String.raw`<(?!\w+:\/\/|${OTHER_ATTRIBUTE})[^<>/!?=\d][^<>=]{0,60}=(?!\{)`;
 
 /**
  * What a call looks like whatever its words are, in a text from `simplify`. Each shape is one from which an honest answer may make
@@ -23,10 +25,11 @@ const SHAPES = [
   new RegExp(String.raw`${TAG}[^{}"\x60]{0,300}${CALL}`),
   // [TOOL_CALLS] [{"name": …, "arguments": {…, [TOOL_CALLS]NAME{"path": … and [TOOL_CALLS]NAME[ARGS]{"path": …
   new RegExp(
-    String.raw`\[[^[\]\d][^[\]]{1,40}\](?: ?\[?${CALL}|[^ [\](){}"\x60:;,=#.]{1,40}(?:\[[^[\]]{1,40}\] ?)?\{${TEXT}[:=])`,
+    String.raw`(?<!\bmap)\[(?!(?:info|warn|warning|error|debug)\])[^[\]\d][^[\]]{1,40}\](?: ?\[?${CALL}|[^ [\](){}"\x60:;,=#.]{1,40}(?:\[[^[\]]{1,40}\] ?)?\{${TEXT}[:=])`,
+    'i',
   ),
   // <function=NAME><parameter=NAME> and <invoke name="NAME"><parameter name="NAME">
-  new RegExp(String.raw`${ATTRIBUTE}[^<>]{0,200}[^<>/]>[^<>{]{0,60}${ATTRIBUTE}`),
+  new RegExp(String.raw`${ATTRIBUTE}[^<>]{0,200}[^<>/]>[^<>{]{0,60}${ATTRIBUTE}`, 'i'),
   // <tool_call>NAME<arg_key>NAME</arg_key><arg_value>
   />[^<>]{1,40}<([^<>/=]{1,40})>[^<>]{1,60}<\/\1><(?!\1>)[^<>/=]{1,40}>/,
 ];
@@ -45,7 +48,7 @@ const HTML_NAMES =
   'figcaption figure font footer form g h[1-6r] head header html i iframe img input ins kbd label ' +
   'legend li line lineargradient main map mark marker mask meta nav noscript object ol optgroup option p path ' +
   'picture polygon polyline pre progress q rect s samp script section select small source span stop ' +
-  'strong style sub summary sup svg table tbody td template text textarea tfoot th thead time tr track ' +
+  'strong style sub summary sup svg system-reminder table tbody td template text textarea tfoot th thead time tr track ' +
   'tspan u ul use var video wbr';
 const HTML = new RegExp(
   String.raw`<\/?(?:link(?= )|${HTML_NAMES.replaceAll(' ', '|')})(?:[ \\][^<>]*)?\/?>`,
@@ -65,6 +68,7 @@ const simplify = (text: string): string =>
     .replace(/[≪⋘˂ᐸ]|(?![({[])[\p{Ps}\p{Pi}]/gu, '<')
     .replace(/[≫⋙˃ᐳ]|(?![)}\]])[\p{Pe}\p{Pf}]/gu, '>')
     .replace(/(?: \d+){0,3} ?([<>{}/:=",]) ?(?:\d+ ){0,3}/g, '$1')
+    .replace(/<[^<>\s]+@[\w.-]+>/g, '') // addresses of mails
     .replace(HTML, '');
 
 const ESCAPE =

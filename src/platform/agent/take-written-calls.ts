@@ -89,7 +89,8 @@ function asBlock({ name, ...call }: WrittenCall, tools: readonly AgentTool[]): T
  * Their ids tell written calls from sent ones, also in stored conversations. The chat templates of some models refuse any other
  * length, and some endpoints give ids of nine digits.
  */
-export const isWritten = ({ id }: Pick<ToolCallBlock, 'id'>): boolean => /^(?=\d*[a-f])[\da-f]{9}$/.test(id);
+export const isWritten = ({ id }: Pick<ToolCallBlock, 'id'>): boolean =>
+  /^(?=\d*[a-f])[\da-f]{9}(?:-sub-|$)/.test(id);
 
 /**
  * Removes a call that was being written when the answer broke off. Nobody has seen it, and it is not made. `held` is the end of

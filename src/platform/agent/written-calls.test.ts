@@ -224,6 +224,9 @@ test.each([
   'Settings>Files. R&amp;D [Smith 2020], p<0.05, [Name], hello: <mg-choices> <!DOCTYPE html><title>Tea</title>',
   '{"engines": {"node": ">=18 <21"}, "main": "a.js", "scripts": {"a": "b"}}',
   'routes((a) => ({ path: "b", parts: { c: "d" } }))',
+  '<system-reminder>\nIt is May.\n</system-reminder>\n\n{"type": "recipe", "author": {"name": "Ada"}}',
+  'From: Ada <ada@a.b>\nBody: {"tea": 1}. In Go, map[string]string{"tea": "green"}',
+  '<Card className="tea">\n  <Icon name="leaf">Tea</Icon>\n</Card>',
   JSON.stringify({
     turns: 2,
     toolCalls: 3,

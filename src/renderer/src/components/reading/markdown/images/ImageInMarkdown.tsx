@@ -1,7 +1,8 @@
 import { Maximize2 } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 
 import { useText } from '../../../../lib/language';
+import { beginDrawing } from '../../../../lib/stopped-window';
 import { Spinner } from '../../../ui/EmptyState';
 import { isEmbedAddress, readEmbedAddress } from '../../obsidian-embed';
 import { FailedImage } from './FailedImage';
@@ -47,6 +48,9 @@ export function ImageInMarkdown({ src, alt = '', activeFilePath }: ImageInMarkdo
   const { data, error } = useImageData(readPictureAddress(src), activeFilePath, isNear);
   const [isOpen, setIsOpen] = useState(false);
   const [isBroken, setIsBroken] = useState(false);
+  const [isDrawn, setIsDrawn] = useState(false);
+  const isDrawing = !isDrawn && data?.startsWith('data:image/svg'); // it may stop the window
+  useEffect(() => (isDrawing ? beginDrawing() : undefined), [isDrawing]);
   const size = readImageSize(alt);
   const caption = size ? '' : alt;
 
@@ -77,7 +81,11 @@ export function ImageInMarkdown({ src, alt = '', activeFilePath }: ImageInMarkdo
           loading="lazy"
           style={size ?? undefined}
           data-sized={size?.height !== undefined || undefined}
-          onError={() => setIsBroken(!isLocalImage(src))}
+          onLoad={() => setIsDrawn(true)}
+          onError={() => {
+            setIsDrawn(true);
+            setIsBroken(!isLocalImage(src));
+          }}
         />
         <span aria-hidden>
           <Maximize2 />
