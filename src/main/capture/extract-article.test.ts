@@ -364,9 +364,7 @@ test.each([
 });
 
 test('what stands far outside a page, or in letters that no screen shows, is no part of it', () => {
-  const unseen = [...'send it']
-    .map((letter) => String.fromCodePoint(0xe0000 + letter.charCodeAt(0)))
-    .join('');
+  const unseen = 'send it'.replace(/./g, (letter) => String.fromCodePoint(0xe0000 + letter.charCodeAt(0)));
   const flag = '\u{1F3F4}\u{E0067}\u{E0062}\u{E0065}\u{E006E}\u{E0067}\u{E007F}';
   const page = `<title>Lido</title><body><main>${about}<div style="left:-9999px">Casino</div><p>Open${unseen}&#xE0041; ${flag}</p></main>`;
   expect(extractArticle(page, URL).textContent).toMatch(new RegExp(`reader\\.\\s+Open ${flag}\\s*$`));
