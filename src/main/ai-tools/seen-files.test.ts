@@ -199,6 +199,15 @@ test('a note that the person attaches is known from then on, with all that stand
   expect(await write()).toEqual(REFUSAL);
 });
 
+test('outside the vault, where only commands read, the second call writes', async () => {
+  const path = join(makeVault(), 'report.md');
+  const report = () => call('write_file', { path, content: 'new' });
+  await report();
+  writeFileSync(path, 'by hand');
+  expect(await report()).toEqual(REFUSAL);
+  expect(await report()).toMatchObject(WRITTEN);
+});
+
 test('of a long note that the person attaches, nothing is lost that the model was not shown', async () => {
   change('A long diary. '.repeat(1000));
   await buildPerTurnContext({ vaultPath: vault, session, docRefs: ['essay.md'] });

@@ -12,7 +12,7 @@ import { changeFile } from '../vault/files/change-file';
 import { resolveToolPath } from '../vault/files/path-validator';
 import { requireFolder } from '../vault/files/require-seen';
 import { makeFolderAnywhere } from '../vault/files/vault-folder';
-import { expandHome } from '../vault/files/vault-path';
+import { expandHome, safeJoinVault } from '../vault/files/vault-path';
 import { allowPreview, indexNow } from '../vault/notes/note-files';
 import { defineTool } from './define-tool';
 import { requireKnown, seenFiles } from './seen-files';
@@ -45,7 +45,11 @@ export const writeFileTool = defineTool({
     await requireKnown(fullPath, callId);
     const seen = seenFiles();
     const write = async () => {
-      if (await seen?.hasChanged(fullPath)) return { error: textOf(FAILURES.notSeen) };
+      if (await seen?.hasChanged(fullPath)) {
+        // Outside the vault the next call writes: only commands read there, and not every file whole.
+        if (!safeJoinVault(getVaultPath(), fullPath)) await seen?.remember(fullPath);
+        return { error: textOf(FAILURES.notSeen) };
+      }
       const gone = await seen?.findGone(fullPath);
       if (gone) return { error: describeGone(gone.place) };
       await requireFolder(fullPath, seen);
