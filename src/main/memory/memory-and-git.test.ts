@@ -333,6 +333,16 @@ test('all memories are still there after git has taken the whole folder of the p
   expect(git('status', '--porcelain')).toBe('');
 });
 
+test('a note that a person has corrected keeps its name when others are written after a merge', async () => {
+  const { memory, git, commit } = await correctInMerge();
+  await pause();
+  await saveMemoryTool.execute('call', { content: 'Likes rain' });
+  await memory.reopen(commit);
+  await expect.poll(() => git('status', '--porcelain')).toMatch(/rain/);
+  await pause();
+  expect(git('status', '--porcelain')).toMatch(/^\?\? .*rain.*\n$/);
+});
+
 test('a stash comes out again after the next start, though something was remembered in a merge before', async () => {
   const { memory, git, commit } = await correctInMerge();
   await pause();

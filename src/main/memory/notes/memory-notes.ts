@@ -66,6 +66,8 @@ export function writeEntryFile(vaultPath: string, memoryDirName: string, entry: 
   const previous = known?.id === entry.id ? first : undefined;
   // An "Undo" in an editor brings the text back to this place.
   if (previous && known && isEmptied(known) && isEmptied(entry)) return previous;
+  // A new name for what a person has written would be in the way of what another computer does with the note.
+  if (previous && known && isRewritten(known) && isSameMemory(known, entry)) return previous;
   const folder = getMemoryDir(vaultPath, memoryDirName);
   const path = findPlace(folder, entry);
   const before = readText(previous ?? path);
@@ -90,6 +92,11 @@ export function writeEntryFile(vaultPath: string, memoryDirName: string, entry: 
   }
   return path;
 }
+
+const isSameMemory = (note: MemoryEntry, entry: MemoryEntry): boolean =>
+  !hasOtherText(note, entry) &&
+  note.content_updated_at >= entry.content_updated_at &&
+  (['category', 'enabled', 'layer', 'state', 'updated_at'] as const).every((key) => note[key] === entry[key]);
 
 /**
  * Each computer counts its own recalls. Unless the person has changed the memory, its note keeps its counters: when two
