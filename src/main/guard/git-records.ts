@@ -13,6 +13,8 @@ const SESSIONS = `${OWN_FOLDER}/sessions`;
 const MAKES_STASH = /\bgit\s+stash\b(?!\s+[a-z])|\bgit\s+stash\s+(?:push|save)\b/;
 const TAKES_BACK_STASH = /\bgit\s+stash\s+(?:pop|apply)\b(?:\s+-[\w-]+)*(?:\s+["']?(?:stash@\{)?(\d+))?/;
 const GOES_ON = /\bgit\s+rebase\s+--(?:continue|skip|abort)\b/;
+/** One that commits before takes the new lines with it. */
+const REBASES = /^(?![^]*\bgit\s+(?:add|commit|stash)\b)[^]*\bgit\s+(?:pull|rebase)\b/;
 const GOES_TO_COMMIT =
   /\bgit\s+(?:checkout|switch)(?:\s+-(?:q|f|d|-\w+))*\s+["']?([^\s"';&|]+)["']?\s*(?:$|[;&|\n])/;
 
@@ -94,7 +96,7 @@ export function followGit(vault: string) {
       const commit = target === '-' ? '@{-1}' : target;
       const isCommit = () =>
         commit && tryTo(() => askGit(vault, ['rev-parse', '--verify', `${commit}^{commit}`]));
-      if (!stash && !GOES_ON.test(command) && !isCommit()) return [];
+      if (!stash && !GOES_ON.test(command) && !REBASES.test(command) && !isCommit()) return [];
       const place = stash ? OWN_FOLDER : SESSIONS;
       const changed = list('diff-files', '--name-only', '--diff-filter=M', '--relative', '-z', '--', place);
       const records = changed.filter(isRecord);

@@ -258,6 +258,25 @@ describe('with the records in the commits', () => {
     expect(read('.marigrove/folders.json')).toBe(OWN['.marigrove/folders.json']);
   });
 
+  test.each(['git pull -q --rebase', 'git fetch -q && git rebase -q origin/main'])(
+    '"%s" brings the notes of another computer, though the conversation has gone on',
+    async (command) => {
+      const { other, inOther } = onOtherComputer();
+      git('remote', 'add', 'origin', other);
+      git('fetch', '-q');
+      git('branch', '-q', '-u', 'origin/main');
+      putFiles(other, { 'a.md': 'News' });
+      inOther('commit', '-qam', 'News');
+      putFiles(vault, { 'b.md': 'Mine' });
+      commitAll('Mine');
+      talk.appendUserMessage('Get the news');
+      expect(await run(command)).toMatchObject({ exitCode: 0 });
+      expect([read('a.md'), read('b.md')]).toEqual(['News', 'Mine']);
+      expect(await questions()).toEqual(new Set([...ALL, 'Get the news']));
+      expect(ownFiles()).toEqual(OWN);
+    },
+  );
+
   test('a command that makes a stash and takes it back leaves an older one alone', async () => {
     writeFileSync(join(vault, 'a.md'), 'Idea');
     git('stash', 'push', '-q', '-m', 'Idea', 'a.md');
