@@ -517,10 +517,13 @@ export const FAILURES = {
     en: 'There was nothing given that was to be replaced',
     zh: '没有指定要替换的内容',
   }),
-  notSeen: row('you have not seen all that stands in this file now. Read it first, and keep what is new', {
-    en: 'The agent had not seen all that stands in this file now, so nothing was written',
-    zh: 'AI 尚未看到此文件现在的全部内容，因此没有写入',
-  }),
+  notSeen: row(
+    'you have not seen all that stands in this file now. Read it first, from line 1, and keep what is new',
+    {
+      en: 'The agent had not seen all that stands in this file now, so nothing was written',
+      zh: 'AI 尚未看到此文件现在的全部内容，因此没有写入',
+    },
+  ),
   notAFolder: row('Path is not a directory', { en: 'This is not a folder', zh: '此路径不是文件夹' }),
   canvasNoteChanged: row(
     'somebody has changed {path}, the note of this canvas. Read it and update the canvas before you publish it again',

@@ -40,8 +40,7 @@ export const readNoteContentTool = defineTool({
     if (error) return { error };
     const seen = seenFiles();
     const isWhole = firstLine <= 1 && firstCharacter <= 1;
-    // A part of a changed note does not show what somebody else has added elsewhere.
-    if (isWhole || !(await seen?.hasChanged(fullPath))) await seen?.remember(fullPath);
+    await (isWhole ? seen?.remember(fullPath) : seen?.rememberRest(fullPath));
     const rest = await readFrom(fullPath, firstLine).catch(async (error) => {
       throw codeOf(error) === 'ENOENT' ? await missingNote(path.trim(), fullPath) : error;
     });

@@ -217,6 +217,21 @@ test('of a long note that the person attaches, nothing is lost that the model wa
   ).toMatchObject(WRITTEN);
 });
 
+test('a long note that the person attaches is known once the model has read on, unless its beginning has changed', async () => {
+  const readOn = () => call('read_note_content', { firstLine: 700 });
+  for (const diary of ['A long diary.\n', 'My long diary.\n']) {
+    change(diary.repeat(1000));
+    await buildPerTurnContext({ vaultPath: vault, session, docRefs: ['essay.md'] });
+    await call('bash', { command: 'grep -m1 diary essay.md' });
+    change(`By hand. ${read()}`);
+    await readOn();
+    expect(await write()).toEqual(REFUSAL);
+    await buildPerTurnContext({ vaultPath: vault, session, docRefs: ['essay.md'] });
+    await readOn();
+    expect(await write()).toMatchObject(WRITTEN);
+  }
+});
+
 test('a call that a model has only written as text changes no file that the conversation has not read', async () => {
   const written = (name: string, params: object) => call(name, params, 'a1b2c3d4f');
   const bySubagent = call('write_file', { content: 'new' }, 'a1b2c3d4f-sub-1');

@@ -39,8 +39,9 @@ const writingTimes = new WeakMap<SeenDigests, { start: number; end: number }[]>(
 
 /** Instead of a digest: the agent knows that there is no such file any more. */
 const GONE = '';
-/** The same: the agent was shown only a part of the file. */
+/** The same: the agent was shown only a part of the file. With the digest of the file when that was its beginning. */
 const PART = 'part';
+const BEGINNING_LENGTH = 1000;
 
 /** A sub-agent sees nothing of what the conversation above it and the others beside it have read or written. */
 export class SubagentMemory implements SeenDigests {
@@ -147,10 +148,19 @@ export class SeenFiles {
 
   /** For what may be only a part of a file: then the model still has not seen the rest, or what somebody has added there. */
   async rememberShown(path: string, shown: string): Promise<void> {
-    const text = await readSmallFile(path);
-    if (text === undefined) return;
-    if (shown.includes(String(text).trim())) await this.remember(path);
+    const bytes = await readSmallFile(path);
+    if (bytes === undefined) return;
+    const text = String(bytes).trim();
+    const isBegun = shown.includes(text.slice(0, BEGINNING_LENGTH)) && !(await this.hasSeen(path));
+    if (shown.includes(text)) await this.remember(path);
+    else if (isBegun) this.memory.setSeenDigest(path, PART + digestOf(bytes));
     else if (!(await this.knows(path))) this.memory.setSeenDigest(path, PART);
+  }
+
+  /** Before reading on in a file. Unless the agent has seen its beginning as it is now, somebody may have added something there. */
+  async rememberRest(path: string): Promise<void> {
+    const isBegun = this.memory.getSeenDigest(path) === `${PART}${await readDigest(path)}`;
+    if (isBegun || !(await this.hasChanged(path))) await this.remember(path);
   }
 
   /**
