@@ -252,10 +252,10 @@ async function exportMissingNotes(
   memoryDirName: string,
   signal: AbortSignal,
 ): Promise<void> {
-  const hasEntries = db.prepare('SELECT 1 FROM memory_entries LIMIT 1').get() !== undefined;
+  if (!db.prepare('SELECT 1 FROM memory_entries LIMIT 1').get()) return; // git takes long to look at all commits
   const folder = getMemoryDir(vaultPath, memoryDirName);
   const isMissing = !existsSync(folder) && !isOnOtherBranch(vaultPath, folder);
-  if (!hasEntries || !(isMissing || ['unwritten', 'waiting'].includes(readMark(db, NOTES) ?? ''))) return;
+  if (!isMissing && !['unwritten', 'waiting'].includes(readMark(db, NOTES) ?? '')) return;
   await whenUnlocked(() => writeMark(db, NOTES, 'unwritten')); // an export that is interrupted goes on at the next start
   const count = await exportDbToFiles(db, vaultPath, memoryDirName, signal);
   await whenUnlocked(() => (areNotesWritten(db) ? removeMark(db, NOTES) : writeMark(db, NOTES, 'waiting')));
