@@ -149,6 +149,17 @@ test('what the program writes during a command stays unseen when the command wri
   expect(await write()).toEqual(REFUSAL);
 });
 
+test('what git brings by a command of the agent was written by others', async () => {
+  const commit = 'git add . && git -c user.name=Ada -c user.email=ada@example.org commit -qm Notes';
+  const command = `git init -q && ${commit} && echo two >> essay.md && echo new > new.md && ${commit}`;
+  await call('bash', { command: `${command} && git checkout -q HEAD~1` });
+  await call('read_note_content', {});
+  session.appendUserMessage('Bring the newest notes, and add a part');
+  await call('bash', { command: 'git checkout -q -' });
+  expect(await write()).toEqual(REFUSAL);
+  expect(await call('write_file', { path: 'new.md', content: 'Mine' })).toEqual(REFUSAL);
+});
+
 test('a note that a command of the agent has just made is its own', async () => {
   session.appendUserMessage('Begin two chapters');
   const command = 'for number in 1 2; do echo "# Chapter" > "Chapter $number.md"; done';

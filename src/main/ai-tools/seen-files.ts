@@ -22,6 +22,8 @@ const MAX_SIZE = 5_000_000;
 const MAX_NAMED_FILES = 50;
 /** During a longer command somebody may have written other files from outside. */
 const QUICK_MS = 5000;
+/** It brings texts from other computers and other times. */
+const GIT = /\bgit\s/;
 const MAX_DIGESTS = 10_000;
 
 /** Where an agent keeps the digests of the files that it has seen. A conversation stores them in its session file. */
@@ -177,12 +179,12 @@ export class SeenFiles {
     const start = Date.now();
     const elapsed = startStopwatch();
     return async (output) => {
-      const isQuick = elapsed() < QUICK_MS;
+      const isOwnText = elapsed() < QUICK_MS && !GIT.test(command);
       for (const [path, { look, hasChanged }] of named) {
         const isOfOthers = hasChanged || isWrittenSince(look, path);
         await (isOfOthers ? this.rememberShown(path, output) : this.rememberAfterCommand(path));
       }
-      if (!isQuick || !mayWrite) return;
+      if (!isOwnText || !mayWrite) return;
       for (const [path, look] of others) {
         const hasChanged = !named.has(path) && stateOf(path) !== look.state;
         if (hasChanged && !isWrittenSince(look, path)) await this.rememberAfterCommand(path);
