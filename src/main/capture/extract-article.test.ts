@@ -368,6 +368,9 @@ test('what stands far outside a page, or in letters that no screen shows, is no 
   const flag = '\u{1F3F4}\u{E0067}\u{E0062}\u{E0065}\u{E006E}\u{E0067}\u{E007F}';
   const page = `<title>Lido</title><body><main>${about}<div style="left:-9999px">Casino</div><p>Open${unseen}&#xE0041; ${flag}</p></main>`;
   expect(extractArticle(page, URL).textContent).toMatch(new RegExp(`reader\\.\\s+Open ${flag}\\s*$`));
+  const slides =
+    '<style>.slide { left: -9999px } .slide.on { left: 0 }</style><div class="slide on">21 degrees</div>';
+  expect(extractArticle(`<title>Lido</title><body><main>${about}${slides}`, URL).textContent).toContain('21');
 });
 
 test('what stands beside the main part is kept apart, without menus, links and cookie notices', () => {

@@ -1,9 +1,7 @@
 import type { Page, PageElement } from './page-element';
 
 export const NOT_DISPLAYED = /(?:^|;)\s*display\s*:\s*none/i;
-/** Also what stands far outside the page. */
-export const INVISIBLE =
-  /(?:^|;)\s*(?:visibility\s*:\s*(?:hidden|collapse)|(?:left|right|top)\s*:\s*-(?:999|\d{5}))/i;
+export const INVISIBLE = /(?:^|;)\s*visibility\s*:\s*(?:hidden|collapse)/i;
 export const DISPLAYED = /(?:^|;)\s*display\s*:\s*(?!none)[a-z]/i;
 export const SHOWING = new RegExp(`${DISPLAYED.source}|(?:^|;)\\s*visibility\\s*:\\s*visible`, 'i');
 /** ".answer" or "div.answer.closed". Whether a longer one hides something depends on more than the element itself. */

@@ -2,6 +2,9 @@ import { findHiddenByStyles, DISPLAYED, INVISIBLE, NOT_DISPLAYED, SHOWING } from
 import { findOpenedParts } from './opened-parts';
 import { type Page, type PageElement, textLength } from './page-element';
 
+/** Also what stands far outside the page. In a style sheet that says little: another rule brings the current slide back. */
+const UNSEEN = new RegExp(`${INVISIBLE.source}|(?:^|;)\\s*(?:left|right|top)\\s*:\\s*-(?:999|\\d{5})`, 'i');
+
 /** What appears when somebody scrolls to it, or on a wide screen. */
 const APPEARING =
   /\b(?:wow|aos|reveal|anim\w*|elementor-invisible|translate|transform|(?:sm|md|lg|xl):(?:block|flex|grid|inline|table))\b/i;
@@ -15,7 +18,7 @@ export function removeHiddenParts(page: Page): void {
   const hidden = findHidden(page);
   const opened = findOpenedParts(body, new Set(hidden));
   const mayBeArticle = (part: PageElement) =>
-    INVISIBLE.test(part.getAttribute('style') ?? '') || part.querySelector('h1, main, article') !== null;
+    UNSEEN.test(part.getAttribute('style') ?? '') || part.querySelector('h1, main, article') !== null;
   const articles = new Set(hidden.filter((part) => !opened.has(part) && mayBeArticle(part)));
   for (const part of hidden) if (!opened.has(part) && !articles.has(part)) part.remove();
   // Some sites hide the whole article until it is laid out.
@@ -32,7 +35,7 @@ function findHidden(page: Page): PageElement[] {
     if (NOT_DISPLAYED.test(style)) return true;
     // What a script has shown is seen, whatever the rules of the page say.
     if (part.hasAttribute('hidden')) return !DISPLAYED.test(style);
-    const isHidden = INVISIBLE.test(style) || (byStyles.has(part) && !SHOWING.test(style));
+    const isHidden = UNSEEN.test(style) || (byStyles.has(part) && !SHOWING.test(style));
     return isHidden && !APPEARING.test(`${part.className} ${style}`);
   });
 }
