@@ -4,7 +4,7 @@ import type { MessagePart } from '../../../../shared/types/messages';
 import { keepDraft } from '../../services/drafts';
 import { countTrace, type DisplayItem, groupForFinalAnswer, groupMessageParts } from './message-parts';
 
-/** "r" thinks, "t" says something, "q" asks, "d" declares a deliverable, "e" fails, "c" is a chart, "w" fails to write, a digit calls a tool. */
+/** "r" thinks, "t" says something, "q" asks, "d" declares a deliverable, "e" fails, "c" is a chart, "w" and "p" fail to write, a digit calls a tool. */
 function makePart(letter: string): MessagePart {
   const call = (name: string): MessagePart => ({
     type: 'tool_call',
@@ -26,6 +26,8 @@ function makePart(letter: string): MessagePart {
       return call('ask_user');
     case 'w':
       return { ...call('write_file'), result: '{"error":"No"}' } as MessagePart;
+    case 'p':
+      return { ...call('publish_canvas'), result: '{"error":"No"}' } as MessagePart;
     case 'd':
       return call('create_deliverable');
     default:
@@ -67,6 +69,7 @@ test.each([
   ['qt', [{ folded: [0] }, 1]],
   ['r1e', [{ folded: [0, 1] }, 2]],
   ['r1rwt', [{ folded: [0, 1, 2] }, 3, 4]], // whatever the answer says
+  ['r1rpt', [{ folded: [0, 1, 2] }, 3, 4]],
   ['w1t', [{ folded: [[0, 1]] }, 2]],
 ])('leaves the answer of "%s" in view', (letters, items) =>
   expect(groupForFinalAnswer(group(letters)).map(lookOf)).toEqual(items),

@@ -59,7 +59,7 @@ function hasFailedToWrite(block: MessageBlock): boolean {
   const part = block.type === 'tool_group' ? block.parts.at(-1) : block.part;
   return (
     part?.type === 'tool_call' &&
-    /^(?:write|edit)_file$/.test(part.name) &&
+    /^(?:(?:write|edit)_file|(?:create|update|publish)_canvas)$/.test(part.name) &&
     getToolCardStatus(part) === 'error'
   );
 }
