@@ -2,24 +2,33 @@ import { chmodSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 
 import { startBrowserProcess } from './browser-process';
 
-test('a browser that does not start says why, and nothing about the message bus', async () => {
+/** Starts a shell script in place of a browser. */
+function startScript(script: string): Promise<unknown> {
   const folder = mkdtempSync(join(tmpdir(), 'marigrove-browser-'));
   const program = join(folder, 'browser');
+  writeFileSync(program, `#!/bin/sh\n${script}\nexit 1\n`);
+  chmodSync(program, 0o755);
+  return startBrowserProcess({ program, profile: join(folder, 'profile'), args: [] }, ({ ended }) =>
+    ended.then(() => Promise.reject(new Error('It has ended'))),
+  );
+}
+
+test('a browser that does not start says why, and nothing about the message bus', async () => {
   const lines = [
     '[1:1:ERROR:ozone_platform_x11.cc:257] Missing X server or $DISPLAY',
     '[1:1:ERROR:env.cc:253] The platform failed to initialize.  Exiting.',
     '[1:2:ERROR:bus.cc:405] Failed to connect to the bus: Could not parse server address',
   ];
-  writeFileSync(program, `#!/bin/sh\ncat >&2 <<'END'\n${lines.join('\n')}\nEND\nexit 1\n`);
-  chmodSync(program, 0o755);
-  const start = startBrowserProcess({ program, profile: join(folder, 'profile'), args: [] }, ({ ended }) =>
-    ended.then(() => Promise.reject(new Error('It has ended'))),
-  );
-  await expect(start).rejects.toThrow(
+  await expect(startScript(`cat >&2 <<'END'\n${lines.join('\n')}\nEND`)).rejects.toThrow(
     /^Missing X server or \$DISPLAY\. The platform failed to initialize\. {2}Exiting\.$/,
   );
+});
+
+test('a browser knows the letters of all file names although no language is set', async () => {
+  for (const name of ['LC_ALL', 'LC_CTYPE', 'LANG']) vi.stubEnv(name, '');
+  await expect(startScript('echo "$LC_ALL" >&2')).rejects.toThrow('C.UTF-8');
 });

@@ -8,6 +8,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 
 import { tryTo } from '../../shared/values';
 import { type DevtoolsPipe, openDevtoolsPipe } from './devtools-pipe';
+import { utf8Locale } from './system/utf8-locale';
 
 /** The one way to start a browser, for the window, the companion and hidden pages. */
 
@@ -52,12 +53,12 @@ const OTHER_ATTEMPTS = 3;
 /** Exit codes of a browser that found its profile in use: it handed its arguments over, or was refused. */
 const PROFILE_IN_USE: (number | null)[] = [0, 21];
 
-export function spawnBrowser({ program, profile, args, env }: BrowserProgram): BrowserProcess {
+export function spawnBrowser({ program, profile, args, env = process.env }: BrowserProgram): BrowserProcess {
   const child = spawn(program, [`--user-data-dir=${profile}`, ...ARGUMENTS, ...args], {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     // A process group of its own: signals of the terminal reach only us, and we let the browser save before it exits.
     detached: process.platform !== 'win32',
-    env,
+    env: { ...env, ...utf8Locale() },
   });
   let printed = '';
   child.stderr?.setEncoding('utf8').on('data', (text: string) => (printed = (printed + text).slice(-2_000)));

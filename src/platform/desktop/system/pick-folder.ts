@@ -2,6 +2,7 @@ import { execFile, type ChildProcess } from 'node:child_process';
 import { homedir } from 'node:os';
 
 import { findProgram } from './find-program';
+import { utf8Locale } from './utf8-locale';
 
 let openDialog: ChildProcess | undefined;
 
@@ -68,10 +69,4 @@ function chosenPath(output: string): string | null {
   const path = output.replace(/\r?\n$/, ''); // no trim: a folder's name may end with spaces or a line break
   if (path === '') return null;
   return path.length > 1 && path.endsWith('/') ? path.slice(0, -1) : path;
-}
-
-/** With any other character set the dialog programs write "?" for letters that it lacks. */
-function utf8Locale(): { LC_ALL?: string } {
-  const { LC_ALL, LC_CTYPE, LANG } = process.env;
-  return /utf-?8/i.test(LC_ALL || LC_CTYPE || LANG || '') ? {} : { LC_ALL: 'C.UTF-8' };
 }
