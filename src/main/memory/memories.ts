@@ -176,7 +176,8 @@ function writeNote(db: MemoryDb, entry: MemoryEntry): void {
 /** A failed note is only logged and written later, because the row is the record. */
 export function writeNoteOrLater(db: MemoryDb, entry: MemoryEntry, place = getMemoryFsContext()): void {
   try {
-    if (place && isGitBusy(place.vaultPath)) writeLater(db, entry);
+    const isUnread = notesOf(entry.id).some((path) => unreadNotes.get(db)?.has(path)); // git may have brought a newer text
+    if (place && (isUnread || isGitBusy(place.vaultPath))) writeLater(db, entry);
     else if (place) {
       const { vaultPath, memoryDirName } = place;
       const isFolderLost =
@@ -498,6 +499,7 @@ function takeInNote(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | 
     readLater(db, path);
     return undefined;
   }
+  unreadNotes.get(db)?.delete(path);
   const note = readOrRefill(db, path, isLive);
   if (!note?.id) {
     forgetNote(path); // it belongs to the person, or is damaged

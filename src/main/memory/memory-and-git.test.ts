@@ -333,6 +333,27 @@ test('all memories are still there after git has taken the whole folder of the p
   expect(git('status', '--porcelain')).toBe('');
 });
 
+test('what another computer has corrected stays so when a merge ends right after the start of the program', async () => {
+  const { memory, notes, git, commit, write } = await openInGit();
+  git('checkout', '-qb', 'other');
+  const [tea = ''] = notes().filter((name) => name.includes('tea'));
+  write('Two\n');
+  await memory.reopen(() => {
+    writeFileSync(join(memory.folder, tea), memory.read(tea).replace('Likes tea', 'Likes green tea'));
+    commit();
+    git('checkout', '-q', 'main');
+  });
+  write('Three\n');
+  commit();
+  expect(() => git('merge', 'other')).toThrow('Command failed');
+  await saveMemoryTool.execute('call', { content: 'Likes rain' });
+  await memory.reopen();
+  commit();
+  await pause();
+  expect(await list()).toEqual(['Likes green tea', 'Likes rain', 'Owes Ada money']);
+  expect(memory.read(tea)).toContain('Likes green tea');
+});
+
 test('a note that a person has corrected keeps its name when others are written after a merge', async () => {
   const { memory, git, commit } = await correctInMerge();
   await pause();
