@@ -51,10 +51,17 @@ test('the keyboard reaches every view, and the conversations from anywhere', asy
 test('a second start with a wish for a quick note opens the dialog, and the note lands in the inbox', async () => {
   const notes = () => readdirSync(join(vault, 'Inbox'));
   const before = notes();
-  await promisify(execFile)(process.execPath, [PROGRAM, '--quick-capture'], {
-    env: prepareHome({ home: app.home }).env,
-  });
-  await app.page.locator('textarea').fill('Water the basil');
+  const wish = () =>
+    promisify(execFile)(process.execPath, [PROGRAM, '--quick-capture'], {
+      env: prepareHome({ home: app.home }).env,
+    });
+  await wish();
+  await app.page.locator('textarea').fill('Water');
+  await app.page.keyboard.press('Escape');
+  await expect.poll(() => app.page.$('[role=dialog]')).toBeNull();
+  await wish(); // what was typed is there again, and one writes on
+  await app.page.locator('textarea').wait();
+  await app.page.keyboard.type(' the basil');
   await app.page.keyboard.down('Control');
   await app.page.keyboard.press('Enter');
   await app.page.keyboard.up('Control');

@@ -1,5 +1,6 @@
-import { type Ref, type RefObject, useEffect } from 'react';
+import { type RefObject, useEffect } from 'react';
 
+import { focusEnd } from '../../lib/focus-end';
 import { useLanguage } from '../../lib/language';
 import { reportUnsaved } from '../../lib/report-unsaved';
 import { returnFocus } from '../../lib/return-focus';
@@ -13,7 +14,7 @@ const CATEGORIES = ['general', 'project', 'todo', 'fleeting', 'daily', 'preferen
 
 interface AddMemoryFormProps {
   draft: ReturnType<typeof useMemoryDraft>;
-  textRef: Ref<HTMLTextAreaElement>;
+  textRef: RefObject<HTMLTextAreaElement | null>;
   /** Gets the focus when the form closes. */
   opener: RefObject<HTMLElement | null>;
 }
@@ -21,6 +22,7 @@ interface AddMemoryFormProps {
 export function AddMemoryForm({ draft, textRef, opener }: AddMemoryFormProps) {
   const language = useLanguage();
   const text = MEMORY_TEXT[language];
+  useEffect(() => focusEnd(textRef.current), [textRef]);
   useEffect(() => () => returnFocus(opener.current), [opener]);
   const save = () => {
     if (draft.content.trim() && !draft.isSaving) void draft.save().catch(reportUnsaved);
@@ -33,7 +35,6 @@ export function AddMemoryForm({ draft, textRef, opener }: AddMemoryFormProps) {
     >
       <Textarea
         ref={textRef}
-        autoFocus
         rows={2}
         className="field-sizing-content max-h-80 min-h-15"
         aria-label={text.enterMemoryPlaceholder}

@@ -5,6 +5,7 @@ import type { MemoryItem } from '../../../../shared/types/memory';
 import { useDraft } from '../../hooks/useDraft';
 import { classNames } from '../../lib/class-names';
 import { isComposing } from '../../lib/composing';
+import { focusEnd } from '../../lib/focus-end';
 import { useLanguage, useText } from '../../lib/language';
 import { readDraft, subscribeToDrafts } from '../../services/drafts';
 import { Badge } from '../ui/Badge';
@@ -133,9 +134,4 @@ function Editor({ memory, actions }: MemoryCardProps) {
       </CardButton>
     </div>
   );
-}
-
-function focusEnd(field: HTMLTextAreaElement | null): void {
-  field?.focus();
-  field?.setSelectionRange(field.value.length, field.value.length);
 }

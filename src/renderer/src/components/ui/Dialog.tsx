@@ -3,6 +3,7 @@ import { Dialog as Radix } from 'radix-ui';
 import { type ReactNode, useLayoutEffect, useRef } from 'react';
 
 import { classNames } from '../../lib/class-names';
+import { focusEnd } from '../../lib/focus-end';
 import { useLanguage } from '../../lib/language';
 import { returnFocus } from '../../lib/return-focus';
 import { IconButton } from './Button';
@@ -113,7 +114,8 @@ function focusFirstField(event: Event): void {
   const dialog = event.target as HTMLElement;
   if (dialog.contains(document.activeElement)) return; // its content has taken the focus
   const field = dialog.querySelector<HTMLElement>('input:not([type="checkbox"]), textarea, select');
-  (field ?? dialog).focus({ preventScroll: true });
+  if (field instanceof HTMLTextAreaElement) focusEnd(field, { preventScroll: true });
+  else (field ?? dialog).focus({ preventScroll: true });
 }
 
 /** Toasts lie outside every dialog, but a click on one must not close the dialog. */
