@@ -23,6 +23,8 @@ void Promise.all([initTheme(), initLanguage(), loadDrafts().catch(() => {}), scr
   ignoreSecondClicks();
   copyWithoutStyles();
   printWhenDrawn();
+  // The browser would open its own help on the web.
+  window.addEventListener('keydown', (event) => event.key === 'F1' && event.preventDefault());
   if (!isPetWindow()) startGlow();
   startTooltips();
   startResting();
