@@ -44,22 +44,15 @@ async function captureFromUrl(url: string, options: PageOptions): Promise<Captur
   parseWebAddress(url);
   const { title, author, excerpt, markdown, textContent, wordCount } = await loadArticle(url, options);
   if (!markdown.trim()) throw errorOf(FAILURES.noText);
-  const described = await extractMetadataWithAI(textContent, title, options.signal);
   return {
-    ...described,
+    ...(await extractMetadataWithAI(textContent, title, options.signal)),
     sourceUrl: url,
-    markdown: withHeadline(markdown, title, described.title),
+    markdown,
     excerpt,
     wordCount,
     readingTime: Math.ceil(wordCount / WORDS_PER_MINUTE),
     author,
   };
-}
-
-/** The text of an article lacks its headline, and the model may have reworded or translated that for the note's title. */
-function withHeadline(markdown: string, headline: string, title: string): string {
-  const isKept = headline === 'Untitled' || title.includes(headline) || markdown.includes(headline);
-  return isKept ? markdown : `# ${headline}\n\n${markdown}`;
 }
 
 const noteOf = ({
