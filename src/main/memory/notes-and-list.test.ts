@@ -270,6 +270,11 @@ test.each<[string, (path: string, note: string) => unknown]>([
     'left undecided by a merge',
     (path, note) => writeFileSync(path, `<<<<<<< HEAD\n${note}=======\n>>>>>>> b\n`),
   ],
+  [
+    'left half undecided',
+    (path, note) =>
+      writeFileSync(path, note.replace(/Likes tea$/m, '<<<<<<< HEAD\n$&\n=======\nLikes rum\n>>>>>>> b')),
+  ],
   ['full of zeros', (path, note) => writeFileSync(path, '\0'.repeat(note.length))],
   [
     'moved, with a note of the person in its place',

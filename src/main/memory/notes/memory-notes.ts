@@ -210,14 +210,17 @@ export function backUpMemory(entry: MemoryEntry): void {
   backUpTextSync(own, text, context.vaultPath);
 }
 
+/** The conflict markers of git, which somebody may have committed. */
+const UNDECIDED = /^<{7} [^]*^={7}$[^]*^>{7} /m;
+
 /**
  * Somebody may have replaced all of a note, also its properties: then its place tells the memory, and all but the text is
- * newer in the row. Null for a note that cannot be read, or not as a whole: one that names an id elsewhere was cut off or
- * left undecided by a merge, and zeros are what a power failure leaves.
+ * newer in the row. Null for a note that cannot be read, or not as a whole: a merge has left it undecided, one that names an id
+ * elsewhere was cut off, and zeros are what a power failure leaves.
  */
 export function readEntryFile(path: string): MemoryEntry | null {
   const text = readText(path);
-  if (text === undefined) return null;
+  if (text === undefined || UNDECIDED.test(text)) return null;
   const parsed = { ...parseMemoryMarkdown(text), file_path: basename(path) };
   if (!parsed.id && /^id:|\0/m.test(text)) return null;
   const entry = parsed.id ? parsed : { ...parsed, id: findOwner(path), updated_at: 0 };
