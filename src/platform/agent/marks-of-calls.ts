@@ -1,6 +1,13 @@
 /** What calls are written with, and no ordinary text: see `OPENING` in `written-calls.ts`. */
 const MARK =
-  /(?:tool|function)[_▁]calls? ?(?:["']?:|[<>|\]({])|python_tag|<(?:function=|invoke |\|channel\|>)|"name":"[^"]{1,60}","(?:arguments|parameters)":/i;
+  /(?:tool|function) ?[_▁]calls? ?\w{0,12}(?:["']?:|[<>|\]({])|python_tag|<(?:function=|invoke |\|channel\|>)|"name":"[^"]{1,60}","(?:arguments|parameters)":/i;
+
+/**
+ * The words of calls in any other form, such as LaTeX, YAML or a table: who converts such a text may make a real call of it. An
+ * address may have "?function=".
+ */
+const WORDS =
+  /(?<![?&\w])function=\w|\binvoke\b.{0,60}name\b.{0,200}\bparameter\b|\b(?:name|tool)\W{1,6}[\w.-]{1,60}\W{1,12}(?:arguments|parameters|input)\b/i;
 
 const QUOTE = String.raw`["'<>\x60]{1,3}`;
 const TEXT = String.raw`${QUOTE}[^"'<>{}:=,;/]{1,60}${QUOTE}`;
@@ -19,8 +26,11 @@ const ATTRIBUTE = String.raw`<(?!\w+:\/\/|${OTHER_ATTRIBUTE})[^<>/!?=\d][^<>=]{0
  */
 const SHAPES = [
   MARK,
+  WORDS,
   // <tool_call>NAME {"path": …
   new RegExp(String.raw`${TAG}${NAME}\[?\{${TEXT}`),
+  // <tool_call> with lines such as "path: …"
+  new RegExp(String.raw`${TAG}[\p{L}_]{1,30}:[^:<>]{1,200} [\p{L}_]{1,30}:`, 'u'),
   // <tool_call>{"name": …, "arguments": {…, also with words in between, which a shorter text may leave out
   new RegExp(String.raw`${TAG}[^{}"\x60]{0,300}${CALL}`),
   // [TOOL_CALLS] [{"name": …, "arguments": {…, [TOOL_CALLS]NAME{"path": … and [TOOL_CALLS]NAME[ARGS]{"path": …
@@ -72,7 +82,7 @@ const simplify = (text: string): string =>
     .replace(HTML, '');
 
 const ESCAPE =
-  /&#x([\da-f]{1,6});?|\\u\{?([\da-f]{4,6})\}?|(?:%|\\x)([\da-f]{2})|&#(\d{1,7});?|&([lg]t|[a-z]{2,30}(?=;));?/gi;
+  /&#x([\da-f]{1,6});?|\\u\{?([\da-f]{4,6})\}?|(?:%|\\x|\\')([\da-f]{2})|&#(\d{1,7});?|&([lg]t|[a-z]{2,30}(?=;));?/gi;
 
 const NAMED: Partial<Record<string, string>> = {
   lt: '<',
