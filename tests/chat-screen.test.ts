@@ -607,12 +607,16 @@ test('a manual compaction can be stopped; the next one collapses the summarised 
   expect(await chat.page.$$('[data-sonner-toast][data-type=error]')).toEqual([]);
 
   await chat.send('/compact keep the river');
-  const notice = '[data-sonner-toast][data-type=success]';
-  await chat.page.waitForSelector(notice);
+  const notices = () =>
+    chat.page.$$eval(
+      '[data-sonner-toast]',
+      (all) => all.filter(({ textContent }) => textContent.startsWith('Compacted')).length,
+    );
+  await expect.poll(notices).toBe(1);
   expect(chat.model.requests.some(({ question, system }) => /keep the river/.test(question + system))).toBe(
     true,
   );
-  expect(await chat.page.$$(notice)).toHaveLength(1);
+  expect(await notices()).toBe(1);
 });
 
 test('a note that the agent writes opens beside the chat, and typing goes on', async () => {
