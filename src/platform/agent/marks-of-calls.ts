@@ -2,12 +2,13 @@
 const MARK =
   /(?:tool|function) ?[_▁]calls? ?\w{0,12}(?:["']?:|[<>|\]({])|python_tag|<(?:function=|invoke |\|channel\|>)|"name":"[^"]{1,60}","(?:arguments|parameters)":/i;
 
-/**
- * The words of calls in any other form, such as LaTeX, YAML or a table: who converts such a text may make a real call of it. An
- * address may have "?function=".
- */
-const WORDS =
-  /(?<![?&\w])function=\w|\binvoke\b.{0,60}name\b.{0,200}\bparameter\b|\b(?:name|tool)\W{1,6}[\w.-]{1,60}\W{1,12}(?:arguments|parameters|input)\b/i;
+/** The words of calls in any other form, such as LaTeX or YAML: who converts such a text may make a real call of it. */
+const WORDS = [
+  /(?<![?&\w])function=[\w .-]{1,80}(?:\{"|\W{0,3}parameter=)/i,
+  /\binvoke\b.{0,9}name"?[:=].{1,99}\bparameter\b.{0,9}name"?[:=]/i,
+  /\b(?:name|tool)"?[:=]"?[\w.-]{1,60}\W{1,3}(?:arguments|parameters)"?[:=]/i,
+  /\btool"?[:=]"?[\w.-]{1,60}\W{1,3}input"?[:=]|"tool_use"/i,
+];
 
 const QUOTE = String.raw`["'<>\x60]{1,3}`;
 const TEXT = String.raw`${QUOTE}[^"'<>{}:=,;/]{1,60}${QUOTE}`;
@@ -26,11 +27,11 @@ const ATTRIBUTE = String.raw`<(?!\w+:\/\/|${OTHER_ATTRIBUTE})[^<>/!?=\d][^<>=]{0
  */
 const SHAPES = [
   MARK,
-  WORDS,
+  ...WORDS,
   // <tool_call>NAME {"path": …
   new RegExp(String.raw`${TAG}${NAME}\[?\{${TEXT}`),
-  // <tool_call> with lines such as "path: …"
-  new RegExp(String.raw`${TAG}[\p{L}_]{1,30}:[^:<>]{1,200} [\p{L}_]{1,30}:`, 'u'),
+  // <tool_call>path: …</tool_call>
+  /<([\p{L}_][^<>/]{0,40})>[\p{L}_]{1,30}:[^<>]+<\/\1>/u,
   // <tool_call>{"name": …, "arguments": {…, also with words in between, which a shorter text may leave out
   new RegExp(String.raw`${TAG}[^{}"\x60]{0,300}${CALL}`),
   // [TOOL_CALLS] [{"name": …, "arguments": {…, [TOOL_CALLS]NAME{"path": … and [TOOL_CALLS]NAME[ARGS]{"path": …
@@ -71,6 +72,7 @@ const HTML = new RegExp(
  */
 const simplify = (text: string): string =>
   decode(text.replace(HTML, ''))
+    .replace(/\p{M}+/gu, '') // a million of them would hold up the next step for a minute
     .normalize('NFKD')
     .replace(/(?!\s)[\p{Cc}\p{Cf}\p{M}\p{DI}\u2800*~^$]/gu, '')
     .replace(/(?:\\+[nrt]?|\s)+/g, ' ')

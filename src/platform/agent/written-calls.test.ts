@@ -232,6 +232,10 @@ test.each([
   '<system-reminder>\nIt is May.\n</system-reminder>\n\n{"type": "recipe", "author": {"name": "Ada"}}',
   'From: Ada <ada@a.b>\nBody: {"tea": 1}. In Go, map[string]string{"tea": "green"}',
   'See https://a.b/query?function=TIME_SERIES. Invoke it by name: Ada <ada@a.b>\nTo: Ben\nDate: May',
+  '《三体》\n作者：刘慈欣\n出版社：重庆出版社\n\n【会议纪要】\n时间：周一\n地点：办公室',
+  'Dear <Name>\nDate: May\nPlace: Rome\n\n<% tp.file.title %>\nDate: today\nPeople: Ada',
+  'The tool needs input. Name three arguments. Function name and parameters. --function=hello, =SUM(A1)',
+  'To invoke the method, give its name and one parameter. | Name | Size | Parameters |',
   '<Card className="tea">\n  <Icon name="leaf">Tea</Icon>\n</Card>',
   JSON.stringify({
     turns: 2,
