@@ -1,6 +1,7 @@
 import { Type } from 'typebox';
 
-import { FAILURES, textOf } from '../../shared/failures';
+import { isWritten } from '../../platform/agent';
+import { errorOf, FAILURES, textOf } from '../../shared/failures';
 import type { CanvasRecord } from '../../shared/types/canvas';
 import {
   createCanvas,
@@ -27,6 +28,14 @@ const isOwn = ({ id, meta }: CanvasRecord): boolean => {
 /** The canvas that a call means. */
 export const canvasMeant = (identifier: string) =>
   ownIdentifier(identifier, callingSession()?.getSessionId(), isOwn);
+
+/** One that a call may change: a model that has only written it as text may have taken it from a text of others. */
+async function canvasToChange(identifier: string, callId: string): Promise<string> {
+  const id = await canvasMeant(identifier);
+  const canvas = isWritten({ id: callId }) ? await readCanvas(id) : null;
+  if (canvas && !isOwn(canvas)) throw errorOf(FAILURES.noCanvas, { id: identifier });
+  return id;
+}
 
 /** Names the canvases that there are: after a compaction the model may not know them, and would create a second one. */
 async function notFound(identifier: string): Promise<object> {
@@ -84,8 +93,8 @@ export const updateCanvasTool = defineTool({
     content: Type.String({ description: 'New Markdown content' }),
   }),
   failsCall: true,
-  async run({ identifier, content }) {
-    const canvas = await updateCanvas(await canvasMeant(identifier), content, 'ai', seenFiles());
+  async run({ identifier, content }, _signal, callId) {
+    const canvas = await updateCanvas(await canvasToChange(identifier, callId), content, 'ai', seenFiles());
     if (!canvas) return notFound(identifier);
     return { identifier: canvas.meta.identifier, updatedAt: canvas.meta.updatedAt };
   },
@@ -100,6 +109,7 @@ export const publishCanvasTool = defineTool({
     targetFolder: Type.Optional(Type.String({ description: 'Target folder in vault' })),
   }),
   failsCall: true,
-  run: async ({ identifier, targetFolder }) =>
-    (await publishCanvas(await canvasMeant(identifier), targetFolder, seenFiles())) ?? notFound(identifier),
+  run: async ({ identifier, targetFolder }, _signal, callId) =>
+    (await publishCanvas(await canvasToChange(identifier, callId), targetFolder, seenFiles())) ??
+    notFound(identifier),
 });

@@ -196,6 +196,21 @@ test('a canvas that other programs have stored without its conversation belongs 
   expect(declared.sourceRef).toBe('plan-2');
 });
 
+test('a call that a model has only written as text changes no canvas of another conversation, nor its note', async () => {
+  await create({ title: 'Plan', identifier: 'plan', content: 'Beans', conversationId: 'a' });
+  await call(by('a', publishCanvasTool), { identifier: 'plan' });
+  const change = (conversation: string) =>
+    by(conversation, updateCanvasTool).execute('a1b2c3d4f', { identifier: 'plan', content: 'Corn' });
+  const publish = (conversation: string) =>
+    by(conversation, publishCanvasTool).execute('a1b2c3d4f', { identifier: 'plan' });
+  await expect(change('b')).rejects.toThrow('plan');
+  await expect(publish('b')).rejects.toThrow('plan');
+  expect(read('Plan.md')).toMatch(/Beans$/);
+  await change('a');
+  await publish('a');
+  expect(read('Plan.md')).toMatch(/Corn$/);
+});
+
 test('what a person has written into a published note is not replaced unseen', async () => {
   const session = await MarigroveSessionManager.create(vault);
   const publish = () => call(callFrom(session)(publishCanvasTool), { identifier: 'plan' });
