@@ -7,8 +7,9 @@ import { startChatting, startConversation } from './support/conversation';
 test('a program killed in the middle of its work has kept every finished turn, and goes on', async () => {
   const { model, app } = await startChatting();
   const talk = await startConversation(app);
-  const toolCalls = [{ name: 'list_files', args: { path: '.' } }];
-  model.replyTo(/Walk \d$/, { text: 'One more step.', toolCalls, delayMs: 1 });
+  let steps = 0; // the same call again and again would be stopped
+  const nextCall = () => ({ name: 'glob', args: { pattern: `step-${++steps}` } });
+  model.replyTo(/Walk \d$/, () => ({ text: 'One more step.', toolCalls: [nextCall()], delayMs: 1 }));
 
   for (let round = 1; round <= 3; round++) {
     const before = [...(await talk.read()), `user: Walk ${round}`];
@@ -23,10 +24,10 @@ test('a program killed in the middle of its work has kept every finished turn, a
 
     const kept = await talk.read();
     expect(kept.slice(0, before.length)).toEqual(before);
-    const steps = kept.slice(before.length);
-    expect(steps.length).toBeGreaterThanOrEqual(finishedTurns);
-    const interrupted = steps.filter((step) => step !== 'assistant: One more step. | list_files done');
-    expect(interrupted.every((step) => step === steps.at(-1) && step.endsWith(' error'))).toBe(true);
+    const turns = kept.slice(before.length);
+    expect(turns.length).toBeGreaterThanOrEqual(finishedTurns);
+    const interrupted = turns.filter((turn) => turn !== 'assistant: One more step. | glob done');
+    expect(interrupted.every((turn) => turn === turns.at(-1) && turn.endsWith(' error'))).toBe(true);
 
     model.reply('Here I am.');
     expect(await talk.say('Are you there?')).toBeUndefined();

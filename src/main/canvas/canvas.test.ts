@@ -197,18 +197,15 @@ test('a canvas that other programs have stored without its conversation belongs 
 });
 
 test('a call that a model has only written as text changes no canvas of another conversation, nor its note', async () => {
-  await create({ title: 'Plan', identifier: 'plan', content: 'Beans', conversationId: 'a' });
-  await call(by('a', publishCanvasTool), { identifier: 'plan' });
-  const change = (conversation: string) =>
-    by(conversation, updateCanvasTool).execute('a1b2c3d4f', { identifier: 'plan', content: 'Corn' });
-  const publish = (conversation: string) =>
-    by(conversation, publishCanvasTool).execute('a1b2c3d4f', { identifier: 'plan' });
-  await expect(change('b')).rejects.toThrow('plan');
-  await expect(publish('b')).rejects.toThrow('plan');
+  const [owner, other] = await Promise.all([1, 2].map(() => MarigroveSessionManager.create(vault)));
+  const written = (session: MarigroveSessionManager, tool: AgentTool, params = {}) =>
+    callFrom(session)(tool).execute('a1b2c3d4f', { identifier: 'plan', ...params });
+  await create({ title: 'Plan', identifier: 'plan', conversationId: owner!.getSessionId() });
+  await written(owner!, updateCanvasTool, { content: 'Beans' });
+  await written(owner!, publishCanvasTool);
+  await expect(written(other!, updateCanvasTool, { content: 'Corn' })).rejects.toThrow('plan');
+  await expect(written(other!, publishCanvasTool)).rejects.toThrow('plan');
   expect(read('Plan.md')).toMatch(/Beans$/);
-  await change('a');
-  await publish('a');
-  expect(read('Plan.md')).toMatch(/Corn$/);
 });
 
 test('what a person has written into a published note is not replaced unseen', async () => {
