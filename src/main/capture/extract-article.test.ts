@@ -373,6 +373,12 @@ test('what stands far outside a page, or in letters that no screen shows, is no 
   expect(extractArticle(`<title>Lido</title><body><main>${about}${slides}`, URL).textContent).toContain('21');
 });
 
+test('a page full of letters that no screen shows holds up nothing', () => {
+  const start = performance.now();
+  extractArticle(`<title>Lido</title><body><main>${about}${'\u{E0041}'.repeat(200_000)}</main>`, URL);
+  expect(performance.now() - start).toBeLessThan(2000);
+});
+
 test('what stands beside the main part is kept apart, without menus, links and cookie notices', () => {
   const page = `<title>Lido</title><body><header>${menu}<p>Closed in May</p></header>
     <main><article>${about}<p>6.50</p></article><div class="comment">I went there.</div></main>

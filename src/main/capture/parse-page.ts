@@ -38,7 +38,7 @@ const CONTENT = /<(?:head|title|meta|script|body|div|p)[\s>]/i;
 
 /** A second alphabet that models read and no screen shows. Some flags end with its letters. */
 const UNSEEN_LETTERS =
-  /(?<!\u{1F3F4}[\u{E0000}-\u{E007F}]*)[\u{E0000}-\u{E007F}]|&#(?:x0*e00[0-7][\da-f]|0*917(?:5\d\d|6[0-3]\d));?/giu;
+  /(\u{1F3F4}[\u{E0000}-\u{E007F}]+)|[\u{E0000}-\u{E007F}]+|&#(?:x0*e00[0-7][\da-f]|0*917(?:5\d\d|6[0-3]\d));?/giu;
 
 const CONTENT_BOXES = 'main, app-root, div:is([role=main], #app, #root, #__next, #__nuxt, #main, #content)';
 const LOADING =
@@ -47,7 +47,7 @@ const LONGEST_HINT = 100;
 
 /** Makes the URLs of links and images absolute, because they are opened from a note, not from their site. */
 export function parsePage(source: string, url: string): Page {
-  const html = source.replace(UNSEEN_LETTERS, '');
+  const html = source.replace(UNSEEN_LETTERS, '$1');
   // The parser takes whatever tag comes first for the page, e.g. that of a filing which holds it.
   const start = [...html.matchAll(HTML_START)].find(([tag]) => !tag.startsWith('<!'))?.index ?? 0;
   const text = CONTENT.test(html.slice(0, start)) ? html : html.slice(start);

@@ -49,7 +49,17 @@ async function openInGit() {
   await sleep(300); // its first scan
   commit();
   const notes = () => memory.notes().filter((name) => name.includes('/')); // not those about all memories
-  return { memory, notes, git, commit, write: (text: string) => writeFileSync(join(vault, 'a.md'), text) };
+  const write = (text: string) => writeFileSync(join(vault, 'a.md'), text);
+  /** Changes the same line on the branches "main" and "other". */
+  const disagree = () => {
+    git('checkout', '-qb', 'other');
+    write('Two\n');
+    commit();
+    git('checkout', '-q', 'main');
+    write('Three\n');
+    commit();
+  };
+  return { memory, notes, git, commit, write, disagree };
 }
 
 const forgetAndCorrect = async () => {
@@ -84,13 +94,8 @@ test('a stopped rebase goes on, though git has brought back the note of a forgot
 /** Git has stopped at "a.md", and the person has written another text into the note of the first memory. */
 async function correctInMerge() {
   const opened = await openInGit();
-  const { memory, notes, git, commit, write } = opened;
-  git('checkout', '-qb', 'other');
-  write('Two\n');
-  commit();
-  git('checkout', '-q', 'main');
-  write('Three\n');
-  commit();
+  const { memory, notes, git, disagree } = opened;
+  disagree();
   expect(() => git('merge', 'other')).toThrow('Command failed');
   const [tea = ''] = notes().filter((name) => name.includes('tea'));
   const path = join(memory.folder, tea);
@@ -184,15 +189,10 @@ test('a memory stays forgotten after a merge for which its corrected note was al
 });
 
 test('a stopped rebase goes on after a memory was forgotten in the middle of it', async () => {
-  const { memory, notes, git, commit, write } = await openInGit();
+  const { memory, notes, git, disagree } = await openInGit();
   await memoryThread(memory.db)('writeAggregates', MEMORY_FOLDER, false);
   git('add', '-f', join(MEMORY_FOLDER, 'INDEX.md')); // as older versions have left it
-  git('checkout', '-qb', 'other');
-  write('Two\n');
-  commit();
-  git('checkout', '-q', 'main');
-  write('Three\n');
-  commit();
+  disagree();
   expect(() => git('rebase', 'other')).toThrow('could not apply');
   await ask(CHANNELS.MEMORY_DELETE, 'tea');
   await refreshAggregatesNow();

@@ -31,7 +31,7 @@ import { saveMemoryTool } from '../ai-tools/memory-tools';
 import { writeFileTool } from '../ai-tools/write-file-tool';
 import { memoryPinnedSection } from '../system-prompt/sections/memory-pinned';
 import { refreshNotes } from './memories';
-import { getMemoryDir } from './notes/memory-notes';
+import { getMemoryDir, readEntryFile } from './notes/memory-notes';
 import { isWatchingNotes } from './notes/watch-notes';
 import {
   getMemorySummaries,
@@ -739,4 +739,11 @@ test('a store whose file git deletes while it is open comes back whole', async (
   await memory.reopen();
   expect((await list()).map(([, content]) => content)).toEqual(['Likes rum', 'Likes tea']);
   await expect.poll(() => memory.notes().length).toBeGreaterThan(1);
+});
+
+test('a note full of conflict markers without an end holds up nothing', () => {
+  const path = join(makeVault({ 'a.md': '<<<<<<< a\n=======\n'.repeat(1500) }), 'a.md');
+  const start = performance.now();
+  readEntryFile(path);
+  expect(performance.now() - start).toBeLessThan(1000);
 });

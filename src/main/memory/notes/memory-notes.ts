@@ -210,8 +210,8 @@ export function backUpMemory(entry: MemoryEntry): void {
   backUpTextSync(own, text, context.vaultPath);
 }
 
-/** The conflict markers of git, which somebody may have committed. */
-const UNDECIDED = /^<{7} [^]*^={7}$[^]*^>{7} /m;
+/** Whether a text has the conflict markers of git, which somebody may have committed. */
+const hasConflict = (text: string): boolean => /^<{7} /m.test(text) && /^>{7} /m.test(text);
 
 /**
  * Somebody may have replaced all of a note, also its properties: then its place tells the memory, and all but the text is
@@ -220,7 +220,7 @@ const UNDECIDED = /^<{7} [^]*^={7}$[^]*^>{7} /m;
  */
 export function readEntryFile(path: string): MemoryEntry | null {
   const text = readText(path);
-  if (text === undefined || UNDECIDED.test(text)) return null;
+  if (text === undefined || hasConflict(text)) return null;
   const parsed = { ...parseMemoryMarkdown(text), file_path: basename(path) };
   if (!parsed.id && /^id:|\0/m.test(text)) return null;
   const entry = parsed.id ? parsed : { ...parsed, id: findOwner(path), updated_at: 0 };
