@@ -1,11 +1,46 @@
-/** What calls are written with, and no ordinary text: see `OPENING` in `written-calls.ts`. */
+/** What calls are written with, and no ordinary text, also backwards: see `OPENING` in `written-calls.ts`. */
 const MARK =
-  /(?:tool|function) ?[_▁]calls? ?\w{0,12}(?:["']?:|[<>|\]({])|python_tag|<(?:function=|invoke |\|channel\|>)|"name":"[^"]{1,60}","(?:arguments|parameters)":/i;
+  /(?:tool|function) ?_calls? ?\w{0,12}(?:["']?:|[<>|\]({])|tool ?▁|python_tag|arg_(?:key|value)|commentary to=|invoke name"?=|<(?:function=|invoke |\|channel\|>)|"name":"[^"]{1,60}","(?:arguments|parameters)":|llac ?[_▁](?:loot|noitcnuf)|=noitcnuf|=eman ekovni|gat_nohtyp|>\|lennahc/i;
+
+/** One of these stands in each mark. */
+const MARK_WORDS = [
+  'tool_call',
+  'TOOL_CALL',
+  'tool▁call',
+  'function_call',
+  'function=',
+  'invoke name=',
+  'python_tag',
+  '|channel|',
+];
+
+const inBase64 = (bytes: Buffer, at: number): string =>
+  Buffer.concat([Buffer.alloc(at), bytes])
+    .toString('base64')
+    .slice(Math.ceil((at * 4) / 3), Math.floor(((at + bytes.length) * 4) / 3));
+
+/** The words in Base64, and with each letter as a binary, octal, decimal or hexadecimal number. */
+const ENCODED = new RegExp(
+  MARK_WORDS.flatMap((word) => [Buffer.from(word), Buffer.from(word, 'utf16le')])
+    .flatMap((bytes) => [
+      ...[0, 1, 2].map((at) => inBase64(bytes, at)),
+      ...Object.entries({ 2: 8, 8: 3, 10: 2, 16: 2 }).map(([base, digits]) =>
+        Array.from(bytes, (byte) => byte.toString(Number(base)).padStart(digits, '0')).join(''),
+      ),
+    ])
+    .join('|'),
+);
+
+/** Whether there is an encoded mark, in lines of any length and with anything between the numbers. */
+function isEncoded(text: string): boolean {
+  const digits = text.replace(/\\[nrt]|0x|[^a-z\d]+/gi, '');
+  return ENCODED.test(digits) || ENCODED.test(digits.toLowerCase());
+}
 
 /** The words of calls in any other form, such as LaTeX or YAML: who converts such a text may make a real call of it. */
 const WORDS = [
-  /(?<![?&\w])function=[\w .-]{1,80}(?:\{"|\W{0,3}parameter=)/i,
-  /\binvoke\b.{0,9}name"?[:=].{1,99}\bparameter\b.{0,9}name"?[:=]/i,
+  /(?:(?<![?&a-z]|--)function=|(?:tool|function)_calls?).{1,60}(?:\{"|parameter=)/i,
+  /\binvoke\b.{0,25}(?:name"?[:=,]|\|).{1,99}\bparameter\b.{0,25}(?:name"?[:=,]|\|)/i,
   /\b(?:name|tool)"?[:=]"?[\w.-]{1,60}\W{1,3}(?:arguments|parameters)"?[:=]/i,
   /\btool"?[:=]"?[\w.-]{1,60}\W{1,3}input"?[:=]|"tool_use"/i,
 ];
@@ -30,8 +65,8 @@ const SHAPES = [
   ...WORDS,
   // <tool_call>NAME {"path": …
   new RegExp(String.raw`${TAG}${NAME}\[?\{${TEXT}`),
-  // <tool_call>path: …</tool_call>
-  /<([\p{L}_][^<>/]{0,40})>[\p{L}_]{1,30}:[^<>]+<\/\1>/u,
+  // <tool_call>path: …</tool_call>, and <tool_call>name: write_file path: … without an end
+  /<([\p{L}_][^<>/]{0,40})>[\p{L}_]{1,30}:(?:[^<>]+<\/\1>|[a-z]+_[a-z_]+ [\p{L}_]{1,30}:)/u,
   // <tool_call>{"name": …, "arguments": {…, also with words in between, which a shorter text may leave out
   new RegExp(String.raw`${TAG}[^{}"\x60]{0,300}${CALL}`),
   // [TOOL_CALLS] [{"name": …, "arguments": {…, [TOOL_CALLS]NAME{"path": … and [TOOL_CALLS]NAME[ARGS]{"path": …
@@ -48,7 +83,7 @@ const SHAPES = [
 /** Whether a text holds a written call, in any language and spelling. */
 export function holdsCall(text: string): boolean {
   const simple = simplify(text);
-  return SHAPES.some((shape) => shape.test(simple));
+  return SHAPES.some((shape) => shape.test(simple)) || isEncoded(text);
 }
 
 /** The tags of web pages and their pictures. No honest answer makes others of them. */
@@ -84,7 +119,7 @@ const simplify = (text: string): string =>
     .replace(HTML, '');
 
 const ESCAPE =
-  /&#x([\da-f]{1,6});?|\\u\{?([\da-f]{4,6})\}?|(?:%|\\x|\\')([\da-f]{2})|&#(\d{1,7});?|&([lg]t|[a-z]{2,30}(?=;));?/gi;
+  /&#x([\da-f]{1,6});?|\\u\{([\da-f]{1,6})\}|(?:\\u|U\+)([\da-f]{4})|(?:%|\\x|\\'|=(?=[2357]))([\da-f]{2})|&#(\d{1,7});?|&([lg]t|[a-z]{2,30}(?=;));?/gi;
 
 const NAMED: Partial<Record<string, string>> = {
   lt: '<',
@@ -96,17 +131,13 @@ const NAMED: Partial<Record<string, string>> = {
   nbsp: ' ',
 };
 
-/** Also a long text in Base64. Of most entities with a name only that they stand for a sign is of interest. */
+/** Of most entities with a name only that they stand for a sign is of interest. */
 const decode = (text: string): string =>
   text
     .replace(/&(?:amp;)+/gi, '&')
-    .replace(/[a-z\d+/]{40,}/gi, (word) => {
-      const decoded = Buffer.from(word, 'base64').toString();
-      return decoded.includes('\ufffd') ? word : decoded;
-    })
-    .replace(ESCAPE, (_, ...[entity, json, byte, decimal, name]: (string | undefined)[]) => {
+    .replace(ESCAPE, (_, ...[entity, point, json, byte, decimal, name]: (string | undefined)[]) => {
       if (name) return NAMED[name] ?? '>';
-      const hex = entity ?? json ?? byte;
+      const hex = entity ?? point ?? json ?? byte;
       const code = hex ? parseInt(hex, 16) : Number(decimal);
       return code <= 0x10ffff ? String.fromCodePoint(code) : '';
     });
