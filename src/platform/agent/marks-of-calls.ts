@@ -33,8 +33,8 @@ const ENCODED = new RegExp(
 
 /** Whether there is an encoded mark, in lines of any length and with anything between the numbers. */
 function isEncoded(text: string): boolean {
-  const digits = text.replace(/\\[nrt]|0x|[^a-z\d]+/gi, '');
-  return ENCODED.test(digits) || ENCODED.test(digits.toLowerCase());
+  const digits = text.replace(/\\[nrt]|[^a-z\d]+/gi, '');
+  return ENCODED.test(digits) || ENCODED.test(digits.toLowerCase().replaceAll('0x', ''));
 }
 
 /** The words of calls in any other form, such as LaTeX or YAML: who converts such a text may make a real call of it. */
