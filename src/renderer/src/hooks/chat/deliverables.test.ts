@@ -66,6 +66,7 @@ test('what several calls made of one file is one deliverable, with its first id 
     'document | a.md | file | a.md',
     'document | b.md | file | b.md',
   ]);
+  expect(found(edit, write('a.md'), edit, edit)).toEqual(['document | a.md | file | a.md | 4 changes']);
   const declared = declare('d', { title: 'Mine', sourceRef: 'a.md', source: 'file', content: 'x' });
   expect(extractDeliverablesFromMessages([answer('m', declared, write('a.md'))], 'c')).toEqual([
     expect.objectContaining({ id: 'd', type: 'document', title: 'a.md', content: 'x' }),

@@ -68,6 +68,7 @@ export function extractDeliverablesFromMessages(
   const found: Deliverable[] = [];
   const places = new Map<string, number>();
   const declaredIds = new Set<string>();
+  const edits: EditCounts = new Map();
   /** Speech of this turn: a podcast that is declared after its parts replaces them. */
   let spoken: Deliverable[] = [];
   const joined = new Set<Deliverable>();
@@ -75,7 +76,7 @@ export function extractDeliverablesFromMessages(
     if (role === 'user') spoken = [];
     if (role !== 'assistant') continue;
     for (const call of parts.filter(isOutputCall)) {
-      const output = readOutput(call, messageId);
+      const output = readOutput(call, messageId, edits);
       if (!output) continue;
       const place = output.sourceRef === undefined ? undefined : places.get(output.sourceRef);
       const known = place === undefined ? undefined : found[place];
@@ -120,9 +121,12 @@ export function extractMessageDeliverables(
 
 type Output = Omit<Deliverable, 'createdAt' | 'conversationId'>;
 
-function readOutput(call: ToolCallPart, messageId: string): Output | undefined {
+/** How many places of each file were changed since it was last written as a whole. */
+type EditCounts = Map<string, number>;
+
+function readOutput(call: ToolCallPart, messageId: string, edits: EditCounts): Output | undefined {
   const result = parseRecord(call.result);
-  if (isFileTool(call.name)) return readChangedFile(call, result, messageId);
+  if (isFileTool(call.name)) return readChangedFile(call, result, messageId, edits);
   if (!result) return undefined;
   if (call.name === 'create_canvas') return readCanvas(result, messageId);
   if (result.success !== true) return undefined;
@@ -137,20 +141,23 @@ function readChangedFile(
   { name, args }: ToolCallPart,
   result: Fields | undefined,
   messageId: string,
+  edits: EditCounts,
 ): Output | undefined {
   if (result && isErrorResult(result)) return undefined;
   const path = normalizePath(result?.path) ?? normalizePath(parseRecord(args)?.path);
   const type = path === undefined ? undefined : extToDeliverableType(getExt(path));
   if (path === undefined || !type) return undefined;
   const isEdit = name === 'edit_file';
-  const replacements = isEdit && typeof result?.replacements === 'number' ? result.replacements : undefined;
+  const replacements = typeof result?.replacements === 'number' ? result.replacements : 0;
+  const changes = isEdit ? (edits.get(path) ?? 0) + replacements : 0;
+  edits.set(path, changes);
   return {
     id: `auto-${isEdit ? 'ef' : 'wf'}-${messageId}-${path}`,
     type,
     title: basename(path),
     source: 'file',
     sourceRef: path,
-    preview: replacements === undefined ? undefined : TEXT[getLanguage()].changes(replacements),
+    preview: changes > 0 ? TEXT[getLanguage()].changes(changes) : undefined,
   };
 }
 
