@@ -74,6 +74,19 @@ test('the window tells of a run that has failed, and why, until somebody closes 
   await expect.poll(() => job(id)).not.toHaveProperty('failedAt');
 });
 
+test('the screen shows a run that has begun, also when the job is paused meanwhile', async () => {
+  await app.page.goto('http://app.localhost/?view=schedules');
+  model.reply({ text: 'Let me count', ending: 'silence' });
+  const id = await createJob('Count the books');
+  await app.page.locator('aside ::-p-text(Count the books)').click();
+  await sees('Run History · 1');
+  await press('Pause');
+  await app.page.locator('aria/Resume[role="button"]').wait();
+  const row = await app.page.$eval(`[data-job="${id}"]`, (shown) => shown.textContent);
+  expect(row).toMatch(/^Count the booksRunning.*Next run: now$/);
+  await app.api('scheduleDelete', id);
+});
+
 test('a job that is deleted stops working', async () => {
   model.reply({ text: 'Let me move', ending: 'silence' });
   const id = await createJob('Tidy up');

@@ -82,7 +82,7 @@ export const KEEP_DRAFTS = request<[changes: DraftChange[]], void>('draft:keep')
 /** A person has chosen another language: every window speaks it at once. */
 export const LANGUAGE_CHANGED = event<Language>('config:language-changed');
 
-/** Something has changed that the window did not ask for: a scheduled job has run, or its next time was missed. */
+/** Something has changed that the window did not ask for: a scheduled job runs or has run, or its next time was missed. */
 export const SCHEDULED_JOBS_CHANGED = event('schedule:jobs-changed');
 
 /** The agent or a consolidation has saved a memory, which the window did not ask for. */

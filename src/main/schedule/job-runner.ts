@@ -1,8 +1,10 @@
 import { FAILURES, errorOf, textOf } from '../../shared/failures';
+import { SCHEDULED_JOBS_CHANGED } from '../../shared/internal-channels';
 import { STUCK_RUN_MS, type ExecutionResult, type ScheduleJob } from '../../shared/types/schedule';
 import { messageOf } from '../../shared/values';
 import { waitAtMost } from '../../shared/wait-at-most';
 import { answerUnattended } from '../ai/answer-unattended';
+import { sendToMainWindow } from '../ipc/main-window';
 import { log } from '../logging/logger';
 import { whenMcpServersStarted } from '../mcp/mcp-system';
 import { memoryReady } from '../memory/memory-system';
@@ -74,6 +76,7 @@ async function answer(job: ScheduleJob, signal: AbortSignal, onHold: (isOnHold: 
     obeysGoalCommands: true,
     extraContext: NOBODY_IS_THERE,
     timeLimitMs: STUCK_RUN_MS,
+    onQuestionStored: async () => sendToMainWindow(SCHEDULED_JOBS_CHANGED), // it shows the run from now on
     onWaiting: (isWaiting) => {
       isOnHold = isWaiting && session.getMessageCount() <= 1;
       onHold(isOnHold);

@@ -105,7 +105,7 @@ export class ScheduleService {
   }
 
   listJobs(): ScheduleJob[] {
-    return this.#store.jobs;
+    return this.#store.jobs.map((job) => (this.#runs.has(job.id) ? { ...job, isRunning: true } : job));
   }
 
   getJob(id: string): ScheduleJob | undefined {

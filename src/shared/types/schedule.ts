@@ -34,6 +34,8 @@ export interface ScheduleJob {
   /** When it failed, until the person has closed the notice of it or a later run has succeeded. */
   failedAt?: number;
   lastResult?: ExecutionResult;
+  /** Only told to the window, never stored. */
+  isRunning?: true;
   runCount: number;
   createdAt: number;
   updatedAt: number;

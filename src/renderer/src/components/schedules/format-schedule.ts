@@ -20,12 +20,14 @@ export const nameModel = ({ name, providerId }: ModelConfig, providers: Provider
 
 /** A job that is paused, switched off or done keeps the time of a run that will not come. */
 export const formatNextRun = (job: ScheduleJob, isEnabled: boolean, language: Language): string =>
-  formatTime(nextRunOf(job, isEnabled), language, SCHEDULE_TEXT[language].never);
+  job.isRunning
+    ? SCHEDULE_TEXT[language].now
+    : formatTime(nextRunOf(job, isEnabled), language, SCHEDULE_TEXT[language].none);
 
 export const nextRunOf = ({ status, nextRunAt }: ScheduleJob, isEnabled: boolean): number | undefined =>
   status === 'active' && isEnabled ? nextRunAt : undefined;
 
-type ShownStatus = ScheduleJob['status'] | 'off' | 'missed' | 'failed' | 'stopped';
+type ShownStatus = ScheduleJob['status'] | 'running' | 'off' | 'missed' | 'failed' | 'stopped';
 
 /** How the last run ended, if it did not finish its work. */
 export function brokenOff({ lastResult }: ScheduleJob): 'failed' | 'stopped' | undefined {
@@ -39,6 +41,7 @@ export function brokenOff({ lastResult }: ScheduleJob): 'failed' | 'stopped' | u
  */
 export function statusOf(job: ScheduleJob, isEnabled: boolean, now = Date.now()): ShownStatus {
   const { status, schedule, lastRunAt } = job;
+  if (job.isRunning) return 'running'; // a pause only holds back the next run
   if (status === 'active' && !isEnabled) return 'off';
   if (status !== 'done' || schedule.kind !== 'at') return status;
   const hasRun = lastRunAt !== undefined && (lastRunAt >= schedule.atMs || schedule.atMs > now);
@@ -50,6 +53,7 @@ export function statusLabel(status: ShownStatus, language: Language): string {
   const text = SCHEDULE_TEXT[language];
   return {
     active: text.statusActive,
+    running: text.statusRunning,
     off: text.statusOff,
     paused: text.statusPaused,
     done: text.statusDone,
@@ -61,6 +65,7 @@ export function statusLabel(status: ShownStatus, language: Language): string {
 
 export const STATUS_TONE = {
   active: 'success',
+  running: 'info',
   off: 'warning',
   paused: 'warning',
   done: 'neutral',

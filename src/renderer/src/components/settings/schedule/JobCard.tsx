@@ -26,7 +26,7 @@ export function JobCard({ job, isEnabled, onPause, onResume, onEdit, onDelete }:
   const { id, name, status, schedule, lastRunAt, lastResult, runCount } = job;
   const shownStatus = statusOf(job, isEnabled);
   const result = brokenOff(job) ?? 'success';
-  const time = (ms: number | undefined) => (ms ? formatCardTime(ms, language) : text.never);
+  const time = (ms: number | undefined, none: string) => (ms ? formatCardTime(ms, language) : none);
   return (
     <div className="ui-card flex flex-wrap items-center gap-x-3 gap-y-1 py-3 pr-2 pl-4">
       <div className="flex min-w-0 flex-[1_1_14rem] flex-col gap-1">
@@ -40,12 +40,12 @@ export function JobCard({ job, isEnabled, onPause, onResume, onEdit, onDelete }:
         </p>
         <p className="flex flex-wrap gap-x-4 text-xs text-muted-foreground">
           <span>
-            {text.lastRun}: {time(lastRunAt)}
+            {text.lastRun}: {time(lastRunAt, text.never)}
             {lastResult && <span className={RESULT_TONE[result]}>{` (${text[result]})`}</span>}
           </span>
-          {status === 'active' && (
+          {status === 'active' && !job.isRunning && (
             <span>
-              {text.nextRun}: {time(nextRunOf(job, isEnabled))}
+              {text.nextRun}: {time(nextRunOf(job, isEnabled), text.none)}
             </span>
           )}
           <span>{text.runs(runCount)}</span>
