@@ -66,6 +66,27 @@ test('conversations are put into folders and in order, with the mouse and with t
   expect(await chat.page.$eval('[aria-current=true]', (row) => row.ariaLabel)).toBe('Trains');
 });
 
+test('a folder that was deleted by mistake comes back to its place, with its conversations', async () => {
+  const chat = await openWith([{ title: 'Trains' }, { title: 'Tea' }]);
+  const { app, page } = chat;
+  const { id } = await app.api('folderCreate', 'Travel');
+  await app.api('folderCreate', 'Work');
+  const [trains] = await app.api('conversationList');
+  await app.api('conversationMoveToFolder', trains!.id, id);
+  await page.reload();
+  const order = ['Travel', 'Work', 'New Folder', 'Tea'];
+  await expect.poll(() => read(chat)).toEqual(order);
+
+  await page.locator('::-p-aria(Travel)').hover();
+  await chat.click('Delete');
+  await chat.sees('Folder deleted');
+  await expect.poll(() => read(chat)).toEqual(['Work', 'New Folder', 'Trains', 'Tea']);
+  await chat.click('Undo');
+  await expect.poll(() => read(chat)).toEqual(order);
+  await page.reload();
+  await expect.poll(() => read(chat)).toEqual(order);
+});
+
 test('the scroll position among a thousand conversations stays while others come and go', async () => {
   const titles = Array.from({ length: 1000 }, (_, number) => `Talk ${number}`);
   const chat = await openWith(titles.map((title) => ({ title })));

@@ -4,8 +4,12 @@ import { DEFAULT_AUTO_ARCHIVE_DAYS } from '../../../../shared/default-settings';
 import { startAgeing, type Stopwatch } from '../../../../shared/stopwatch';
 import type { ConversationFolder, ConversationSummary } from '../../../../shared/types/conversations';
 import { numberOr } from '../../../../shared/values';
+import { getLanguage } from '../../lib/language';
+import { offerUndo } from '../../lib/offer-undo';
 import { changeConversation, closeConversation, getConversation, getShownId } from './open-conversations';
 import { forgetFolder, newConversation, reloadConversation } from './switch-conversation';
+
+const DELETED = { en: 'Folder deleted', zh: '文件夹已删除' };
 
 interface ConversationList {
   /** True once the service has answered, or refused. */
@@ -237,14 +241,26 @@ export async function renameFolder(id: string, name: string): Promise<void> {
 }
 
 export async function deleteFolder(id: string): Promise<void> {
+  const { folders } = useConversationList.getState();
   await window.api.folderDelete(id);
   forgetFolder(id);
   const { conversations } = useConversationList.getState();
-  const filed = conversations.filter(({ folderId }) => folderId === id);
-  changeRows(
-    filed.map((row) => row.id),
-    () => ({ folderId: null }),
-  );
+  const filed = conversations.filter(({ folderId }) => folderId === id).map((row) => row.id);
+  changeRows(filed, () => ({ folderId: null }));
   await loadFolders();
   await loadConversations();
+  const deleted = folders.find((folder) => folder.id === id);
+  if (deleted) offerUndo(DELETED[getLanguage()], deleted.name, () => restoreFolder(deleted, folders, filed));
+}
+
+/** Makes a new one in the place of the deleted one. Conversations that are in another folder by now stay there. */
+async function restoreFolder(deleted: ConversationFolder, folders: ConversationFolder[], filed: string[]) {
+  const { id } = await window.api.folderCreate(deleted.name);
+  const inOrder = folders.toSorted((a, b) => a.sortOrder - b.sortOrder);
+  await window.api.folderReorder(inOrder.map((folder) => (folder === deleted ? id : folder.id)));
+  await loadFolders();
+  await batchMoveToFolder(
+    filed.filter((row) => getRow(row)?.folderId === null),
+    id,
+  );
 }
