@@ -517,13 +517,10 @@ export const FAILURES = {
     en: 'There was nothing given that was to be replaced',
     zh: '没有指定要替换的内容',
   }),
-  notSeen: row(
-    'you have not seen all that stands in this file now. Read it first, from line 1, and keep what is new',
-    {
-      en: 'The agent had not seen all that stands in this file now, so nothing was written',
-      zh: 'AI 尚未看到此文件现在的全部内容，因此没有写入',
-    },
-  ),
+  notSeen: row('you have not seen all that stands in this file now. Read it first{how}', {
+    en: 'The agent had not seen all that stands in this file now, so nothing was written',
+    zh: 'AI 尚未看到此文件现在的全部内容，因此没有写入',
+  }),
   notAFolder: row('Path is not a directory', { en: 'This is not a folder', zh: '此路径不是文件夹' }),
   canvasNoteChanged: row(
     'somebody has changed {path}, the note of this canvas. Read it and update the canvas before you publish it again',
@@ -585,6 +582,10 @@ export const FAILURES = {
   invalidGlob: row('invalid glob pattern: {reason}', {
     en: 'The search pattern is not valid: {reason}',
     zh: '搜索模式无效：{reason}',
+  }),
+  canvasNotRead: row('this canvas is of another conversation. Read it first with read_canvas: {id}', {
+    en: 'The agent had not read the canvas {id} of another conversation, so nothing was changed',
+    zh: 'AI 尚未读取其他对话的画布 {id}，因此没有更改',
   }),
   noCanvas: row('Canvas not found: {id}', { zh: '找不到画布：{id}' }),
   noSkill: row('Skill not found: {id}', { zh: '找不到技能：{id}' }),

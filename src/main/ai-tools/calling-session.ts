@@ -1,6 +1,6 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 
-import type { AgentTool } from '../../platform/agent';
+import type { AgentTool, CallingAnswer } from '../../platform/agent';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
 import { expectChanges } from '../vault/open-index';
 import type { SubagentMemory } from './seen-files';
@@ -9,6 +9,7 @@ interface Caller {
   session?: MarigroveSessionManager;
   /** Undefined for the agent of the conversation itself. */
   subagent?: SubagentMemory;
+  answer?: CallingAnswer;
 }
 
 const callers = new AsyncLocalStorage<Caller>();
@@ -19,13 +20,16 @@ export const callingSession = (): MarigroveSessionManager | undefined => callers
 /** The sub-agent that the current call comes from, if it is one. */
 export const callingSubagent = (): SubagentMemory | undefined => callers.getStore()?.subagent;
 
+/** The answer of the model that holds the current call. */
+export const callingAnswer = (): CallingAnswer | undefined => callers.getStore()?.answer;
+
 export const callFrom =
   (session: MarigroveSessionManager | undefined, subagent?: SubagentMemory) =>
   (tool: AgentTool): AgentTool => ({
     ...tool,
     fork: () => callFrom(session, subagent)(tool.fork?.() ?? tool),
     execute: (...call) =>
-      callers.run({ session, subagent }, async () => {
+      callers.run({ session, subagent, answer: call[3] }, async () => {
         try {
           return await tool.execute(...call);
         } finally {

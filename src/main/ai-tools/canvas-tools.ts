@@ -3,6 +3,7 @@ import { Type } from 'typebox';
 import { isWritten } from '../../platform/agent';
 import { errorOf, FAILURES, textOf } from '../../shared/failures';
 import type { CanvasRecord } from '../../shared/types/canvas';
+import { canvasPath, getCanvasDir } from '../canvas/canvas-file';
 import {
   createCanvas,
   listCanvases,
@@ -18,22 +19,27 @@ import { seenFiles } from './seen-files';
 const identifierOf = Type.String({ description: 'Canvas identifier' });
 /** Which sub-agent has made a canvas, by its id. All others are of the agents of the conversations themselves. */
 const makers = new Map<string, symbol>();
-const isOwn = ({ id, meta }: CanvasRecord): boolean => {
+const isOfConversation = ({ id, meta }: CanvasRecord): boolean => {
   const session = callingSession();
-  const isOfConversation =
+  return Boolean(
     meta.conversationId === (session?.getSessionId() ?? 'unknown') ||
-    (meta.conversationId === 'unknown' && session?.hasMadeCanvas(id)); // as other programs store it
-  return Boolean(isOfConversation) && makers.get(id) === callingSubagent()?.id;
+    (meta.conversationId === 'unknown' && session?.hasMadeCanvas(id)), // as other programs store it
+  );
 };
+const isOwn = (canvas: CanvasRecord): boolean =>
+  isOfConversation(canvas) && makers.get(canvas.id) === callingSubagent()?.id;
 /** The canvas that a call means. */
 export const canvasMeant = (identifier: string) =>
   ownIdentifier(identifier, callingSession()?.getSessionId(), isOwn);
+
+const fileOf = async (id: string): Promise<string> => canvasPath(await getCanvasDir(), id);
 
 /** One that a call may change: a model that has only written it as text may have taken it from a text of others. */
 async function canvasToChange(identifier: string, callId: string): Promise<string> {
   const id = await canvasMeant(identifier);
   const canvas = isWritten({ id: callId }) ? await readCanvas(id) : null;
-  if (canvas && !isOwn(canvas)) throw errorOf(FAILURES.noCanvas, { id: identifier });
+  const isKnown = !canvas || isOfConversation(canvas) || (await seenFiles()?.knows(await fileOf(id)));
+  if (!isKnown) throw errorOf(FAILURES.canvasNotRead, { id });
   return id;
 }
 
@@ -79,6 +85,7 @@ export const readCanvasTool = defineTool({
   async run({ identifier }) {
     const canvas = await readCanvas(await canvasMeant(identifier));
     if (!canvas) return notFound(identifier);
+    if (!isOfConversation(canvas)) await seenFiles()?.rememberRead(await fileOf(canvas.id));
     const { title, status, updatedAt } = canvas.meta;
     return { identifier: canvas.meta.identifier, title, content: canvas.content, status, updatedAt };
   },

@@ -39,7 +39,7 @@ export function defineTool<Properties extends TProperties>({
   const declaration = { ...definition, isStrict: true };
   return {
     ...declaration,
-    async execute(toolCallId, sent, signal = new AbortController().signal, callCount = 1) {
+    async execute(toolCallId, sent, signal = new AbortController().signal, { callCount } = { callCount: 1 }) {
       try {
         const params = fitArguments(declaration, sent);
         const answer = await run(params as never, signal, toolCallId, callCount);

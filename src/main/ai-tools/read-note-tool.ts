@@ -40,12 +40,14 @@ export const readNoteContentTool = defineTool({
     if (error) return { error };
     const seen = seenFiles();
     const isWhole = firstLine <= 1 && firstCharacter <= 1;
-    await (isWhole ? seen?.remember(fullPath) : seen?.rememberRest(fullPath));
+    const mayMissPart = !isWhole && (await seen?.hasChanged(fullPath));
+    if (!mayMissPart) await seen?.rememberRead(fullPath);
     const rest = await readFrom(fullPath, firstLine).catch(async (error) => {
       throw codeOf(error) === 'ENOENT' ? await missingNote(path.trim(), fullPath) : error;
     });
     if (isOtherEncoding(rest)) throw errorOf(FAILURES.otherEncoding);
     const text = rest.slice(Math.max(firstCharacter - 1, 0));
+    if (mayMissPart) await seen?.rememberShown(fullPath, text);
     return { content: text.length > MAX_CHARS ? `${startOf(text, MAX_CHARS)}\n...(truncated)` : text };
   },
 });

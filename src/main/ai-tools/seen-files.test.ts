@@ -1,10 +1,11 @@
-import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 
 import { beforeEach, expect, test } from 'vitest';
 
 import { makeVault, putFiles } from '../../../tests/support/make-vault';
+import type { CallingAnswer } from '../../platform/agent';
 import { writeFileAtomic } from '../../platform/files';
 import { buildPerTurnContext } from '../ai/context/per-turn-context';
 import { ShellSession } from '../bash/bash-session';
@@ -18,6 +19,7 @@ import { writeFileTool } from './write-file-tool';
 
 const REFUSAL = { error: expect.stringContaining('you have not seen all that stands in this file') };
 const WRITTEN = { backedUp: true };
+const COMMIT = 'git add . && git -c user.name=Ada -c user.email=ada@example.org commit -qm Notes';
 
 let vault = '';
 let session: MarigroveSessionManager;
@@ -31,7 +33,7 @@ beforeEach(async () => {
 const read = () => readFileSync(join(vault, 'essay.md'), 'utf8');
 const change = (text = `${read()} and a line by hand`) => writeFileSync(join(vault, 'essay.md'), text);
 
-async function call(name: string, params: object, id = '1') {
+async function call(name: string, params: object, id = '1', answer?: CallingAnswer) {
   const window = { send() {}, sendGrowing() {}, isDestroyed: () => false };
   const bashTool = createBashTool(window, new ShellSession(vault));
   const tools = [readNoteContentTool, writeFileTool, editFileTool, bashTool].map(callFrom(session));
@@ -39,6 +41,8 @@ async function call(name: string, params: object, id = '1') {
   const { content } = await tool.execute(
     id,
     name === 'bash' ? { ...params } : { path: 'essay.md', ...params },
+    undefined,
+    answer,
   );
   return JSON.parse(content[0]?.type === 'text' ? content[0].text : '');
 }
@@ -149,13 +153,20 @@ test('what the program writes during a command stays unseen when the command wri
   expect(await write()).toEqual(REFUSAL);
 });
 
-test('what git brings by a command of the agent was written by others', async () => {
-  const commit = 'git add . && git -c user.name=Ada -c user.email=ada@example.org commit -qm Notes';
-  const command = `git init -q && ${commit} && echo two >> essay.md && echo new > new.md && ${commit}`;
-  await call('bash', { command: `${command} && git checkout -q HEAD~1` });
+test.each([
+  'git checkout -q -',
+  'git checkout -q - && head -c 3 essay.md && git log --oneline -- new.md',
+  './sync.sh && wc -l essay.md new.md',
+])('what %j brings was written by others', async (command) => {
+  putFiles(vault, { 'sync.sh': '#!/bin/sh\ngit checkout -q -' });
+  chmodSync(join(vault, 'sync.sh'), 0o755);
+  const change = 'echo two >> essay.md && echo Fresh > new.md';
+  await call('bash', {
+    command: `git init -q && ${COMMIT} && ${change} && ${COMMIT} && git checkout -q HEAD~1`,
+  });
   await call('read_note_content', {});
   session.appendUserMessage('Bring the newest notes, and add a part');
-  await call('bash', { command: 'git checkout -q -' });
+  await call('bash', { command });
   expect(await write()).toEqual(REFUSAL);
   expect(await call('write_file', { path: 'new.md', content: 'Mine' })).toEqual(REFUSAL);
 });
@@ -163,7 +174,7 @@ test('what git brings by a command of the agent was written by others', async ()
 test('a note that a command of the agent has just made is its own', async () => {
   session.appendUserMessage('Begin two chapters');
   const command = 'for number in 1 2; do echo "# Chapter" > "Chapter $number.md"; done';
-  await call('bash', { command });
+  await call('bash', { command: `${command}; git init -q && ${COMMIT}` });
   await writeFileAtomic(join(vault, 'Chapter 2.md'), 'Typed by a person');
   expect(await call('write_file', { path: 'Chapter 1.md', content: 'Once' })).toMatchObject(WRITTEN);
   expect(await call('write_file', { path: 'Chapter 2.md', content: 'Then' })).toEqual(REFUSAL);
@@ -229,7 +240,7 @@ test('of a long note that the person attaches, nothing is lost that the model wa
 });
 
 test('a long note that the person attaches is known once the model has read on, unless its beginning has changed', async () => {
-  const readOn = () => call('read_note_content', { firstLine: 700 });
+  const readOn = () => call('read_note_content', { firstLine: 600 });
   for (const diary of ['A long diary.\n', 'My long diary.\n']) {
     change(diary.repeat(1000));
     await buildPerTurnContext({ vaultPath: vault, session, docRefs: ['essay.md'] });
@@ -242,6 +253,47 @@ test('a long note that the person attaches is known once the model has read on, 
     expect(await write()).toMatchObject(WRITTEN);
   }
 });
+
+test('what was composed together with the reading replaces nothing that was unseen then', async () => {
+  const answer = { callCount: 2 };
+  const callAtOnce = (name: string, params: object) => call(name, params, '1', answer);
+  await callAtOnce('read_note_content', {});
+  expect(await callAtOnce('write_file', { content: 'new' })).toEqual(REFUSAL);
+  expect(await callAtOnce('edit_file', EDIT)).toMatchObject(WRITTEN);
+  expect(await callAtOnce('write_file', { content: 'new' })).toEqual(REFUSAL);
+  expect(await write()).toMatchObject(WRITTEN);
+
+  await expect(callAtOnce('read_note_content', { path: 'tea.md' })).rejects.toThrow('There is no note');
+  expect(await callAtOnce('write_file', { path: 'tea.md', content: 'green' })).toMatchObject({
+    path: 'tea.md',
+  });
+  expect(await callAtOnce('write_file', { path: 'tea.md', content: 'black' })).toMatchObject(WRITTEN);
+  putFiles(vault, { 'tea.md': 'white' });
+  await callAtOnce('bash', { command: 'cat tea.md' });
+  expect(await callAtOnce('write_file', { path: 'tea.md', content: 'black' })).toEqual(REFUSAL);
+});
+
+test('a long note is known once the agent has read all of its parts, and not when it has left one out', async () => {
+  const days = Array.from({ length: 200 }, (_, day) => `Day ${day}: nothing happened`);
+  await write(days.join('\n'));
+  change(days.with(100, 'By hand').join('\n'));
+  await call('bash', { command: 'head -n 80 essay.md' });
+  await call('read_note_content', { firstLine: 120 });
+  expect(await write()).toEqual(REFUSAL);
+  await call('bash', { command: 'sed -n 70,150p essay.md' });
+  await call('read_note_content', { firstLine: 120 });
+  expect(await write()).toMatchObject(WRITTEN);
+});
+
+test.each(['cat', 'cat -n', 'grep -n ""'])(
+  '%s shows a note with the line ends of Windows',
+  async (command) => {
+    await call('read_note_content', {});
+    change('one\r\n\r\n2: two\r\n');
+    await call('bash', { command: `${command} essay.md` });
+    expect(await write()).toMatchObject(WRITTEN);
+  },
+);
 
 test('a call that a model has only written as text changes no file that the conversation has not read', async () => {
   const written = (name: string, params: object) => call(name, params, 'a1b2c3d4f');

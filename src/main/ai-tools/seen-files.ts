@@ -9,13 +9,15 @@ import { errorOf, FAILURES } from '../../shared/failures';
 import { startStopwatch } from '../../shared/stopwatch';
 import { tryTo } from '../../shared/values';
 import { onlyReads } from '../bash/only-reads';
-import { withoutHereDocuments } from '../bash/shell-syntax';
+import { withoutHereDocuments, withoutNotes, withoutTexts } from '../bash/shell-syntax';
 import { pathInVault } from '../vault/current-vault';
+import { notSeen } from '../vault/files/require-seen';
 import { expandHome } from '../vault/files/vault-path';
 import { findMovedNote } from '../vault/notes/find-moved-note';
 import { indexNow } from '../vault/notes/note-files';
 import { getIndexer } from '../vault/open-index';
-import { callingSession, callingSubagent } from './calling-session';
+import { callingAnswer, callingSession, callingSubagent } from './calling-session';
+import { decodeAny } from './text-encoding';
 
 /** A larger file is no text that a model writes anew from memory. */
 const MAX_SIZE = 5_000_000;
@@ -23,7 +25,10 @@ const MAX_NAMED_FILES = 50;
 /** During a longer command somebody may have written other files from outside. */
 const QUICK_MS = 5000;
 /** It brings texts from other computers and other times. */
-const GIT = /\bgit\s/;
+const BRINGS_TEXTS =
+  /\bgit\s[^|&;\n]*\b(?:am|apply|checkout|cherry-pick|merge|pull|rebase|reset|restore|revert|stash|switch)\b|\b(?:rclone|rsync)\s/;
+/** By its name. Many have no extension. */
+const SCRIPT = /(?:\.\w*sh|[\\/][^.\\/]+)$/;
 const MAX_DIGESTS = 10_000;
 
 /** Where an agent keeps the digests of the files that it has seen. A conversation stores them in its session file. */
@@ -41,9 +46,16 @@ const writingTimes = new WeakMap<SeenDigests, { start: number; end: number }[]>(
 
 /** Instead of a digest: the agent knows that there is no such file any more. */
 const GONE = '';
-/** The same: the agent was shown only a part of the file. With the digest of the file when that was its beginning. */
+/**
+ * The same: the agent was shown only a part of the file. When that was its beginning, the digest of the file and the length of
+ * what was shown follow.
+ */
 const PART = 'part';
-const BEGINNING_LENGTH = 1000;
+/** A shorter piece may stand anywhere in a file. */
+const MIN_PIECE_LENGTH = 1000;
+
+/** For each answer of a model the files that it has first read there. */
+const newlyRead = new WeakMap<object, Set<string>>();
 
 /** A sub-agent sees nothing of what the conversation above it and the others beside it have read or written. */
 export class SubagentMemory implements SeenDigests {
@@ -61,7 +73,16 @@ export class SubagentMemory implements SeenDigests {
  * from memory, and would wipe out what somebody else has added since.
  */
 export class SeenFiles {
-  constructor(private readonly memory: SeenDigests) {}
+  constructor(
+    private readonly memory: SeenDigests,
+    /** The files that the agent has first read in the same answer: it had composed all calls of that before. */
+    private readonly newlyRead = new Set<string>(),
+  ) {}
+
+  /** Whether a call must not replace the file: something stands there that the agent had not seen when it composed the call. */
+  async hasUnseen(path: string): Promise<boolean> {
+    return this.newlyRead.has(path) || this.hasChanged(path);
+  }
 
   /** A file that the agent never touched counts as changed only when it has come into being since the question. */
   async hasChanged(path: string): Promise<boolean> {
@@ -80,17 +101,25 @@ export class SeenFiles {
     return times.some(({ start, end }) => changedAt >= start && changedAt <= end) && !isOwnChange(path);
   }
 
-  /** Whether the agent has read or written the file, whatever stands in it now. */
+  /** Whether the agent had read or written the file before it composed the call, whatever stands in it now. */
   async knows(path: string): Promise<boolean> {
+    if (this.newlyRead.has(path)) return false;
     return this.memory.getSeenDigest(path) !== undefined || (await this.hasSeen(path));
   }
 
   async hasSeen(path: string): Promise<boolean> {
+    if (this.newlyRead.has(path)) return false;
     const digest = await readDigest(path);
     return this.memory.getSeenDigests().some(([, seen]) => seen === digest);
   }
 
-  /** Call it before reading a file, or with the text that was written: somebody may save the file right after that. */
+  /** Call it before the agent reads a file: somebody may save it right after that. */
+  async rememberRead(path: string): Promise<void> {
+    if (existsSync(path) && !(await this.hasSeen(path))) this.newlyRead.add(path);
+    await this.remember(path);
+  }
+
+  /** Call it with the text that was written: somebody may save the file right after that. */
   async remember(path: string, written?: string): Promise<void> {
     const digest = written === undefined ? await readDigest(path) : digestOf(written);
     if (digest === undefined) return;
@@ -150,19 +179,16 @@ export class SeenFiles {
 
   /** For what may be only a part of a file: then the model still has not seen the rest, or what somebody has added there. */
   async rememberShown(path: string, shown: string): Promise<void> {
-    const bytes = await readSmallFile(path);
-    if (bytes === undefined) return;
-    const text = String(bytes).trim();
-    const isBegun = shown.includes(text.slice(0, BEGINNING_LENGTH)) && !(await this.hasSeen(path));
-    if (shown.includes(text)) await this.remember(path);
-    else if (isBegun) this.memory.setSeenDigest(path, PART + digestOf(bytes));
-    else if (!(await this.knows(path))) this.memory.setSeenDigest(path, PART);
-  }
-
-  /** Before reading on in a file. Unless the agent has seen its beginning as it is now, somebody may have added something there. */
-  async rememberRest(path: string): Promise<void> {
-    const isBegun = this.memory.getSeenDigest(path) === `${PART}${await readDigest(path)}`;
-    if (isBegun || !(await this.hasChanged(path))) await this.remember(path);
+    const [digest, known] = [await readDigest(path), this.memory.getSeenDigest(path)];
+    if (digest === undefined || digest === known) return;
+    const text = plain(decodeAny((await readSmallFile(path)) ?? Buffer.of()));
+    const part = PART + digest;
+    const start = known?.startsWith(part) ? Number(known.slice(part.length)) : 0;
+    const end = start + lengthShown(text.slice(start), shown);
+    if (end === text.length) await this.rememberRead(path);
+    else if (await this.hasSeen(path)) return;
+    else if (end > start) this.memory.setSeenDigest(path, `${part}${end}`);
+    else if (known === undefined) this.memory.setSeenDigest(path, PART);
   }
 
   /**
@@ -175,20 +201,23 @@ export class SeenFiles {
       named.set(path, { look: lookAt(path), hasChanged: await this.hasChanged(path) });
     }
     const mayWrite = !onlyReads(command);
+    const bringsTexts = mayWrite && (await mayBringTexts(command, [...named.keys()]));
     const others = mayWrite ? await this.findUnchanged() : new Map<string, Look>();
     const start = Date.now();
     const elapsed = startStopwatch();
     return async (output) => {
-      const isOwnText = elapsed() < QUICK_MS && !GIT.test(command);
+      const isOwnText = mayWrite && elapsed() < QUICK_MS && !bringsTexts;
       for (const [path, { look, hasChanged }] of named) {
-        const isOfOthers = hasChanged || isWrittenSince(look, path);
-        await (isOfOthers ? this.rememberShown(path, output) : this.rememberAfterCommand(path));
+        const isBrought = bringsTexts && stateOf(path) !== look.state && !(await this.hasSeen(path));
+        const isOfOthers = hasChanged || isBrought || isWrittenSince(look, path);
+        if (isOfOthers || !mayWrite) await this.rememberShown(path, output);
+        if (!isOfOthers) await this.rememberAfterCommand(path);
       }
-      if (!isOwnText || !mayWrite) return;
       for (const [path, look] of others) {
-        const hasChanged = !named.has(path) && stateOf(path) !== look.state;
-        if (hasChanged && !isWrittenSince(look, path)) await this.rememberAfterCommand(path);
+        if (named.has(path) || stateOf(path) === look.state || isWrittenSince(look, path)) continue;
+        if (isOwnText || (await this.hasSeen(path))) await this.rememberAfterCommand(path);
       }
+      if (!isOwnText) return;
       const times = writingTimes.get(this.memory) ?? [];
       writingTimes.set(this.memory, [...times, { start, end: Date.now() }]);
     };
@@ -225,7 +254,10 @@ export async function missingNote(path: string, file: string): Promise<Error> {
 /** For the agent of the current tool call. */
 export function seenFiles(): SeenFiles | undefined {
   const memory = callingSubagent() ?? callingSession();
-  return memory && new SeenFiles(memory);
+  const answer = callingAnswer() ?? {};
+  const read = newlyRead.get(answer) ?? new Set();
+  newlyRead.set(answer, read);
+  return memory && new SeenFiles(memory, read);
 }
 
 /**
@@ -234,7 +266,18 @@ export function seenFiles(): SeenFiles | undefined {
  */
 export async function requireKnown(path: string, callId: string): Promise<void> {
   const seen = isWritten({ id: callId }) ? seenFiles() : undefined;
-  if (seen && existsSync(path) && !(await seen.knows(path))) throw errorOf(FAILURES.notSeen);
+  if (seen && existsSync(path) && !(await seen.knows(path))) throw notSeen(path);
+}
+
+const plain = (text: string): string => text.replaceAll('\r', '').trim();
+
+/** How much of a text was shown, from its beginning on, with or without numbers before the lines. */
+function lengthShown(text: string, output: string): number {
+  const shown = plain(`${output}\n${output.replace(/^ *\d+[\t:]/gm, '')}`);
+  const start = shown.indexOf(text.slice(0, MIN_PIECE_LENGTH));
+  let length = 0;
+  while (start >= 0 && length < text.length && text[length] === shown[start + length]) length++;
+  return length;
 }
 
 /** Undefined also for a word of a command that cannot be a path. */
@@ -279,6 +322,13 @@ const readSmallFile = (path: string): Promise<Buffer | undefined> =>
     const { buffer, bytesRead } = await file.read(Buffer.alloc(size), 0, size, 0);
     return buffer.subarray(0, bytesRead);
   }).catch(() => undefined);
+
+/** Whether a command brings texts that its agent has not written, by itself or with a script that it names. */
+async function mayBringTexts(command: string, files: string[]): Promise<boolean> {
+  const { command: text, runsTexts } = withoutNotes(command);
+  const scripts = await Promise.all(files.filter((path) => SCRIPT.test(path)).map(readSmallFile));
+  return [runsTexts ? text : withoutTexts(text), ...scripts].some((part) => BRINGS_TEXTS.test(String(part)));
+}
 
 /** All words of a command as paths, because any of them may be a file. */
 function filesNamedIn(command: string, startFolder: string): string[] {

@@ -73,7 +73,7 @@ export const loadSkillTool = defineTool({
       try {
         const skill = findSkill(vaultPath, skillId);
         if (!skill) return notFound(skillId);
-        await seenFiles()?.remember(skill.filePath);
+        await seenFiles()?.rememberRead(skill.filePath);
         return { ...describe(vaultPath, skill), content: readBody(readUtf8Sync(skill.filePath)).trim() };
       } catch (error) {
         logger.warn('Failed to load directory-based skill:', error);

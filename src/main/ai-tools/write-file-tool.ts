@@ -10,7 +10,7 @@ import { getVaultPath, pathInVault } from '../vault/current-vault';
 import { backUp } from '../vault/files/back-up';
 import { changeFile } from '../vault/files/change-file';
 import { resolveToolPath } from '../vault/files/path-validator';
-import { requireFolder } from '../vault/files/require-seen';
+import { notSeen, requireFolder } from '../vault/files/require-seen';
 import { makeFolderAnywhere } from '../vault/files/vault-folder';
 import { expandHome, safeJoinVault } from '../vault/files/vault-path';
 import { allowPreview, indexNow } from '../vault/notes/note-files';
@@ -45,10 +45,10 @@ export const writeFileTool = defineTool({
     await requireKnown(fullPath, callId);
     const seen = seenFiles();
     const write = async () => {
-      if (await seen?.hasChanged(fullPath)) {
+      if (await seen?.hasUnseen(fullPath)) {
         // Outside the vault the next call writes: only commands read there, and not every file whole.
         if (!safeJoinVault(getVaultPath(), fullPath)) await seen?.remember(fullPath);
-        return { error: textOf(FAILURES.notSeen) };
+        return { error: notSeen(fullPath).message };
       }
       const gone = await seen?.findGone(fullPath);
       if (gone) return { error: describeGone(gone.place) };

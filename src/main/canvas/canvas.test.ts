@@ -196,16 +196,26 @@ test('a canvas that other programs have stored without its conversation belongs 
   expect(declared.sourceRef).toBe('plan-2');
 });
 
-test('a call that a model has only written as text changes no canvas of another conversation, nor its note', async () => {
+test('a call that a model has only written as text changes no canvas that its conversation has neither made nor read', async () => {
   const [owner, other] = await Promise.all([1, 2].map(() => MarigroveSessionManager.create(vault)));
   const written = (session: MarigroveSessionManager, tool: AgentTool, params = {}) =>
     callFrom(session)(tool).execute('a1b2c3d4f', { identifier: 'plan', ...params });
   await create({ title: 'Plan', identifier: 'plan', conversationId: owner!.getSessionId() });
   await written(owner!, updateCanvasTool, { content: 'Beans' });
   await written(owner!, publishCanvasTool);
-  await expect(written(other!, updateCanvasTool, { content: 'Corn' })).rejects.toThrow('plan');
-  await expect(written(other!, publishCanvasTool)).rejects.toThrow('plan');
+  const readFirst = 'Read it first with read_canvas: plan';
+  await expect(written(other!, updateCanvasTool, { content: 'Corn' })).rejects.toThrow(readFirst);
+  await expect(written(other!, publishCanvasTool)).rejects.toThrow(readFirst);
   expect(read('Plan.md')).toMatch(/Beans$/);
+  await written(other!, readCanvasTool);
+  await written(other!, updateCanvasTool, { content: 'Corn' });
+  const report = { identifier: 'report', title: 'Report', content: 'draft' };
+  await call(callFrom(owner, new SubagentMemory())(createCanvasTool), report);
+  await written(owner!, updateCanvasTool, { identifier: 'report', content: 'Checked' });
+  expect(['plan', 'report'].map((id) => read(`.marigrove/canvas/${id}.md`).split('\n').at(-1))).toEqual([
+    'Corn',
+    'Checked',
+  ]);
 });
 
 test('what a person has written into a published note is not replaced unseen', async () => {

@@ -169,7 +169,7 @@ function createAgent(
       definition,
     ).map((tool) => ({
       ...tool,
-      execute: (id, params, signal) => tool.execute(callIdOf(subagentId, id), params, signal),
+      execute: (id, ...call) => tool.execute(callIdOf(subagentId, id), ...call),
     })),
     messages: [],
     stream: modelStreamOf(setting, { isPatient: () => true, maxWaitMs: MAX_WAIT_MS }),

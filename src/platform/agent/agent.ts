@@ -22,7 +22,7 @@ import { correctNames } from './known-names';
 import { RepeatedCalls } from './repeated-calls';
 import { isAnswerDue, isSilent, reminderOfSilence } from './silence';
 import { isWritten, removeBrokenCall, takeWrittenCalls } from './take-written-calls';
-import type { AgentTool, AgentToolResult } from './tool';
+import type { AgentTool, AgentToolResult, CallingAnswer } from './tool';
 import { CallFilter } from './written-calls';
 
 export interface AgentState {
@@ -201,10 +201,11 @@ export class Agent {
     const results: Promise<ToolResultMessage>[] = [];
     const calls = message.content.filter((block) => block.type === 'toolCall');
     const isWanted = message.stopReason === 'toolUse';
+    const answer = { callCount: calls.length };
     for (const call of calls) {
       const tool = this.state.tools.find(({ name }) => name === call.name);
       if (!tool?.parallel) await Promise.all(results);
-      const result = this.#runCall(call, tool, { isWanted, callCount: calls.length, stopped });
+      const result = this.#runCall(call, tool, { isWanted, answer, stopped });
       results.push(result);
       if (!tool?.parallel) await result;
     }
@@ -215,7 +216,7 @@ export class Agent {
   async #runCall(
     call: ToolCallBlock,
     tool: AgentTool | undefined,
-    { isWanted, callCount, stopped }: { isWanted: boolean; callCount: number; stopped: AbortSignal },
+    { isWanted, answer, stopped }: { isWanted: boolean; answer: CallingAnswer; stopped: AbortSignal },
   ): Promise<ToolResultMessage> {
     const { id: toolCallId, name: toolName } = call;
     this.#emit({ type: 'tool_execution_start', toolCallId, toolName, args: call.arguments });
@@ -226,14 +227,14 @@ export class Agent {
       if (!isWanted || stopped.aborted || this.#repeated.isLoop) throw errorOf(FAILURES.notRun);
       if (call.isRefused) throw errorOf(FAILURES.writtenCall);
       if (!tool) throw errorOf(FAILURES.noTool, { name: toolName, names: this.#toolNames() });
-      result = await withGracePeriod(stopped, this.#execute(call, tool, { callCount, stopped }), GRACE_MS);
+      result = await withGracePeriod(stopped, this.#execute(call, tool, { answer, stopped }), GRACE_MS);
     } catch (error) {
       isError = true;
       const text = messageOf(error);
       result = { content: [{ type: 'text', text }], details: {} };
     }
     const isRepeated = this.#repeated.add(toolName, call.arguments, result, duration());
-    result = this.#options.limitResult?.(result, { toolCallId, toolName, callCount }) ?? result;
+    result = this.#options.limitResult?.(result, { toolCallId, toolName, ...answer }) ?? result;
     this.#emit({ type: 'tool_execution_end', toolCallId, toolName, result, isError });
     const { details } = result;
     const content = isRepeated ? [...result.content, SAME_RESULT] : result.content;
@@ -245,7 +246,7 @@ export class Agent {
   async #execute(
     call: ToolCallBlock,
     tool: AgentTool,
-    { callCount, stopped }: { callCount: number; stopped: AbortSignal },
+    { answer, stopped }: { answer: CallingAnswer; stopped: AbortSignal },
   ): Promise<AgentToolResult> {
     if (call.partialArgs !== undefined) {
       throw errorOf(FAILURES.brokenArguments, { reason: jsonProblem(call.partialArgs) });
@@ -270,7 +271,7 @@ export class Agent {
     const { toolTimeLimitMs } = this.#options;
     const timer = toolTimeLimitMs && setTimeout(() => own.abort(timeoutError()), toolTimeLimitMs);
     try {
-      const work = tool.execute(call.id, args, own.signal, callCount);
+      const work = tool.execute(call.id, args, own.signal, answer);
       return await withGracePeriod(own.signal, work, TIMEOUT_GRACE_MS);
     } finally {
       clearTimeout(timer);

@@ -17,4 +17,4 @@ export { Agent, type AgentEvent, type AgentOptions, type AgentState, type Before
 export { fitArguments } from './fit-arguments';
 export { endsSilently } from './silence';
 export { isWritten } from './take-written-calls';
-export type { AgentTool, AgentToolResult } from './tool';
+export type { AgentTool, AgentToolResult, CallingAnswer } from './tool';

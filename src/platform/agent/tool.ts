@@ -28,15 +28,20 @@ export interface AgentTool<Params = Record<string, unknown>> extends ToolDeclara
   fork?(): AgentTool<Params>;
   /**
    * Returns what the model reads; a thrown error becomes a failed result with its message. The abort signal belongs to
-   * this call alone; it fires when the agent is aborted or the tools time out. `callCount` is the number of tool calls in
-   * the same answer of the model, which share the room for their results.
+   * this call alone; it fires when the agent is aborted or the tools time out.
    */
   execute(
     toolCallId: string,
     params: Params,
     signal?: AbortSignal,
-    callCount?: number,
+    answer?: CallingAnswer,
   ): Promise<AgentToolResult>;
+}
+
+/** The answer of the model that holds a call: one object for all of its calls, which were composed at the same time. */
+export interface CallingAnswer {
+  /** They share the room for their results. */
+  callCount: number;
 }
 
 export interface AgentToolResult {

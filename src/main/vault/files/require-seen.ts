@@ -1,10 +1,13 @@
 import { errorOf, FAILURES } from '../../../shared/failures';
-import { pathInVault } from '../current-vault';
+import { getVaultPath, pathInVault } from '../current-vault';
+import { pathForTools, safeJoinVault } from './vault-path';
 
 /** What an agent knows of files. */
 export interface Reader {
   /** Whether somebody has changed a file since the agent last saw it. */
   hasChanged(path: string): Promise<boolean>;
+  /** The same, and also whether the agent has seen it only after it had composed its call. */
+  hasUnseen(path: string): Promise<boolean>;
   /** Whether the agent has seen all that stands in a file now. */
   hasSeen(path: string): Promise<boolean>;
   remember(path: string, written?: string): Promise<void>;
@@ -12,11 +15,19 @@ export interface Reader {
   findMovedFolder(path: string): Promise<{ folder: string; place?: string } | undefined>;
 }
 
+/** Tells an agent how to get to know a file that it must not replace yet. */
+export function notSeen(path: string): Error {
+  const vault = getVaultPath();
+  const tool = safeJoinVault(vault, path) ? 'read_note_content' : 'bash';
+  const how = ` with ${tool}, path "${pathForTools(vault, path)}", from line 1, and keep what is new`;
+  return errorOf(FAILURES.notSeen, { how });
+}
+
 /** Throws before an agent replaces a text that it has not seen. The next call passes, because the agent knows by then. */
 export async function requireSeen(path: string, reader: Reader | undefined): Promise<void> {
-  if (!(await reader?.hasChanged(path))) return;
+  if (!(await reader?.hasUnseen(path))) return;
   await reader?.remember(path);
-  throw errorOf(FAILURES.notSeen);
+  throw notSeen(path);
 }
 
 /** Throws once before an agent makes a folder again that somebody has renamed, moved or deleted. */
