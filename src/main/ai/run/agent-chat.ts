@@ -141,11 +141,11 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
   let usage: Usage | undefined;
   const onTurn = (counted?: Usage) => {
     usage = counted ?? usage;
-    const used = counted ? tokensOf(counted) : 0;
-    spentTokens += used;
-    const total = config.contextWindow || getAutoCompactTokenThreshold();
-    if (used > 0) sender.send(IPC_CHANNELS.AI_TOKEN_USAGE, { sessionId, used, total });
+    const reported = counted ? tokensOf(counted) : 0;
+    spentTokens += reported;
     const next = countNextRequest(agent.state);
+    const total = getAutoCompactTokenThreshold();
+    sender.send(IPC_CHANNELS.AI_TOKEN_USAGE, { sessionId, used: reported || next, total });
     if (!compaction.checkTokenCount(next, counted?.input ?? 0)) return;
     logger.info('The context has to be compacted before the next model call. Tokens:', next);
     agent.abort();
@@ -191,7 +191,7 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
       });
     }
     if (!isUnattended && endsSilently(agent.state.messages)) throw errorOf(FAILURES.silentAfterTools);
-    if (usage) reportUsage(chat, usage);
+    if (usage) storeUsage(chat, usage);
     // The answer is complete: a compaction that fails now is a notice in the window, not an error of the answer.
     await compaction.compactIfDue({ isWorking: false }).catch(() => {});
   } catch (cause) {
@@ -333,18 +333,14 @@ async function storeQuestion(chat: AgentChat): Promise<void> {
   });
 }
 
-/** Sends the token usage to the windows and stores it for the next request. */
-function reportUsage({ run, sender, session, config }: AgentChat, usage: Usage): void {
+/** Stores the token usage for the next request. */
+function storeUsage({ session, config }: AgentChat, usage: Usage): void {
   const { input } = usage;
-  const used = tokensOf(usage);
+  if (input <= 0) return;
+  const { providerId, modelId } = config;
   try {
-    if (input > 0) {
-      const { providerId, modelId } = config;
-      session?.appendRealUsage({ inputTokens: input, totalTokens: used, providerId, modelId });
-    }
+    session?.appendRealUsage({ inputTokens: input, totalTokens: tokensOf(usage), providerId, modelId });
   } catch (error) {
     logger.warn('Failed to persist real usage for baseline:', error);
   }
-  const total = getAutoCompactTokenThreshold();
-  if (used > 0) sender.send(IPC_CHANNELS.AI_TOKEN_USAGE, { sessionId: run.sessionId, used, total });
 }

@@ -126,6 +126,20 @@ test('a missing conversation is reported as an error, and no request is sent', a
   expect(model.requests).toEqual([]);
 });
 
+test('the window is told how full the context is against one limit, also when the endpoint counts nothing', async () => {
+  const { model, events, say } = await openConversation();
+  const toolCalls = [{ name: 'list_files', args: {} }];
+  model.reply({ toolCalls, usage: { prompt_tokens: 1000, completion_tokens: 10 } }, { text: 'Two.', usage: null });
+  await say('Hi', { config: { providerId: 'played', modelId: 'played-large', contextWindow: 64_000 } });
+  const told = events.flatMap(([channel, payload]) =>
+    channel === IPC_CHANNELS.AI_TOKEN_USAGE ? [payload] : [],
+  );
+  expect(told).toMatchObject([
+    { used: 1010, total: 100_000 },
+    { used: expect.toSatisfy((used) => used > 1010), total: 100_000 },
+  ]);
+});
+
 test('the calls of a sub-agent count for the budget of the goal, which it cannot replace', async () => {
   const { model, session, say } = await openConversation();
   setSubagentEnabled(true);
