@@ -27,6 +27,7 @@ const isLocal = ({ transport, url = '' }: McpServerConfig): boolean =>
 /** One configured server. A changed configuration means a new client. */
 export class McpClient {
   readonly #config: McpServerConfig;
+  readonly #onLost: () => void;
   #status: McpServerInfo['status'] = 'disconnected';
   #reason?: string;
   #tools: McpToolInfo[] = [];
@@ -42,8 +43,10 @@ export class McpClient {
   /** Aborted by `disconnect`, also while the connection is still being opened. */
   #stopping = new AbortController();
 
-  constructor(config: McpServerConfig) {
+  /** `onLost` is called when the server ends by itself. */
+  constructor(config: McpServerConfig, onLost = () => {}) {
     this.#config = config;
+    this.#onLost = onLost;
   }
 
   get status(): McpServerInfo['status'] {
@@ -230,6 +233,7 @@ export class McpClient {
     this.#status = 'error';
     this.#reason = connection.endedBecause ?? textOf(FAILURES.serverClosed);
     logger.warn(`[MCP] Lost server "${this.#config.name}": ${this.#reason}`);
+    this.#onLost();
   }
 
   async #close(): Promise<void> {

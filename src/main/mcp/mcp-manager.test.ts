@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 
 import { normalizeServerConfig } from './mcp-config';
 import { McpManager } from './mcp-manager';
@@ -64,7 +64,10 @@ test('a tool is switched off and on, and calls find their server', async () => {
   expect(await call('mcp__a__b__greet_person', { name: 'Ada' })).toMatchObject({ content: 'Hello,\nAda' });
   await expect(call('bash')).rejects.toThrow('Invalid MCP tool name: bash');
   await expect(call('mcp__a__none')).rejects.toThrow('MCP tool "mcp__a__none" not found');
+  const heard: string[][] = [];
+  onTestFinished(manager.onStatusChange(() => heard.push(states())));
   await expect(call('mcp__c__break_down')).rejects.toThrow();
+  expect(heard).toEqual([['a__b connected 6', 'c error 6']]);
   await expect(call('mcp__c__draw')).rejects.toThrow('MCP server "c" is not connected (status: error)');
 
   const restarted = manager.start({ servers: [], disabledTools: [off] });

@@ -154,7 +154,7 @@ export class McpManager {
     });
   }
 
-  /** Called after every change, once its connections have settled. Returns the unsubscribe function. */
+  /** Called after every change, once its connections have settled, and when a server has died. Returns the unsubscribe function. */
   onStatusChange(listener: StatusListener): () => void {
     this.#listeners.add(listener);
     return () => void this.#listeners.delete(listener);
@@ -217,7 +217,7 @@ export class McpManager {
     const client =
       this.#clients.get(config.name) ??
       kept.find((one) => one.getConfig().name === config.name) ??
-      new McpClient(config);
+      new McpClient(config, () => this.#notify());
     this.#clients.set(config.name, client);
     return client;
   }
