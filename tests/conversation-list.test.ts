@@ -1,3 +1,6 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+
 import { expect, test } from 'vitest';
 
 import { openChatScreen } from './support/chat-screen';
@@ -85,6 +88,17 @@ test('a folder that was deleted by mistake comes back to its place, with its con
   await expect.poll(() => read(chat)).toEqual(order);
   await page.reload();
   await expect.poll(() => read(chat)).toEqual(order);
+});
+
+test('a deleted conversation leaves no title in the history of the browser', async () => {
+  const chat = await openWith([{ title: 'Divorce' }]);
+  await chat.click('Divorce');
+  await expect.poll(() => chat.page.title()).toMatch(/^Divorce/);
+  const [divorce] = await chat.app.api('conversationList');
+  await chat.app.api('conversationDelete', divorce!.id);
+  await chat.app.restart();
+  const history = readFileSync(join(chat.app.dataFolder, 'profile/Default/History'), 'latin1');
+  expect(history.includes('Divorce')).toBe(false);
 });
 
 test('the scroll position among a thousand conversations stays while others come and go', async () => {

@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { isRecord, tryTo } from '../../shared/values';
@@ -9,6 +9,8 @@ const PERMISSIONS = ['loopback_network', 'local_network', 'local_network_access'
 const ALLOW = 1;
 /** Whether a small window of the browser opens after each download. It would cover the first buttons of the page. */
 const OPENS = 'partial_view_enabled';
+/** Without a history. It would hold the titles of conversations, also of deleted ones. */
+const SAVES_NOTHING = 'saving_disabled';
 
 /**
  * Sets what neither a flag nor a page can. Pages of this origin load images from this computer and the home network without a
@@ -27,9 +29,12 @@ export function setPreferences(profile: string, origin: string): void {
     return setting !== ALLOW;
   });
   const downloads = recordIn(preferences, 'download_bubble');
-  if (missing.length === 0 && downloads[OPENS] === false) return;
+  const history = recordIn(preferences, 'history');
+  if (missing.length === 0 && downloads[OPENS] === false && history[SAVES_NOTHING] === true) return;
   for (const sites of missing) sites[site] = { setting: ALLOW };
   downloads[OPENS] = false;
+  history[SAVES_NOTHING] = true;
+  for (const name of ['History-journal', 'History']) tryTo(() => rmSync(join(folder, name)));
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   writeFileSync(file, JSON.stringify(preferences), { mode: 0o600 });
 }
