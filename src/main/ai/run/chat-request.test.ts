@@ -129,7 +129,10 @@ test('a missing conversation is reported as an error, and no request is sent', a
 test('the window is told how full the context is against one limit, also when the endpoint counts nothing', async () => {
   const { model, events, say } = await openConversation();
   const toolCalls = [{ name: 'list_files', args: {} }];
-  model.reply({ toolCalls, usage: { prompt_tokens: 1000, completion_tokens: 10 } }, { text: 'Two.', usage: null });
+  model.reply(
+    { toolCalls, usage: { prompt_tokens: 1000, completion_tokens: 10 } },
+    { text: 'Two.', usage: null },
+  );
   await say('Hi', { config: { providerId: 'played', modelId: 'played-large', contextWindow: 64_000 } });
   const told = events.flatMap(([channel, payload]) =>
     channel === IPC_CHANNELS.AI_TOKEN_USAGE ? [payload] : [],
