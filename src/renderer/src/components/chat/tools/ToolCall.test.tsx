@@ -6,6 +6,7 @@ import { FAILURES, textOf } from '../../../../../shared/failures';
 import type { ToolCallPart } from '../../../../../shared/types/messages';
 import { useSubagentStream } from '../../../hooks/chat/useSubagentStream';
 import { setPageLanguage } from '../../../lib/language';
+import { usePendingConfirmations } from '../cards/confirmation/pending-confirmations';
 import { TOOL_ICONS } from './tool-config';
 import { ToolCall } from './ToolCall';
 
@@ -155,6 +156,16 @@ test('a running command shows its newest lines and its time, then how it ended',
   view.rerender(<ToolCall part={part('bash', { result: '{"exitCode":null,"timedOut":true}' })} />);
   expect(screen.queryByLabelText('Done')).toBeNull();
   vi.useRealTimers();
+});
+
+test('a command that the person has not allowed yet does not say that it runs', () => {
+  const request = { callId: 'call', command: 'rm -rf old', reason: '', key: 'a', askedAt: 0 };
+  usePendingConfirmations.setState({ commands: [request] });
+  render(<ToolCall part={part('bash', { status: 'calling', startedAt: 0 })} />);
+  fireEvent.click(head());
+  expect(text()).toMatch(/Waiting until you allow it\.\.\.$/);
+  act(() => usePendingConfirmations.setState({ commands: [] }));
+  expect(text()).toMatch(/Running\.\.\./);
 });
 
 test('the link to the work of a sub-agent is there only when there is work to show', () => {

@@ -65,7 +65,7 @@ export const ToolCall = memo(function ToolCall({
         />
       );
     default:
-      return <ToolCallCard {...card} liveOutput={liveOutput} liveError={liveError} startedAt={startedAt} />;
+      return <ToolCallCard {...card} {...{ callId, liveOutput, liveError, startedAt }} />;
   }
 });
 

@@ -56,8 +56,8 @@ export function ToolCallBody(props: ToolCallBodyProps) {
 function renderBody({ name, args, result, status, queryTab, onQueryTabChange, ...shell }: ToolCallBodyProps) {
   switch (name) {
     case 'bash': {
-      const { liveOutput, liveError, startedAt } = shell;
-      return <BashLiveOutput {...{ args, result, status, liveOutput, liveError, startedAt }} />;
+      const { callId, liveOutput, liveError, startedAt } = shell;
+      return <BashLiveOutput {...{ callId, args, result, status, liveOutput, liveError, startedAt }} />;
     }
     case 'query_vault_db':
       return <QueryResult args={args} result={result} tab={queryTab} onTabChange={onQueryTabChange} />;

@@ -19,6 +19,8 @@ export interface ToolCallCardProps extends Pick<
   ToolCallPart,
   'name' | 'args' | 'result' | 'liveOutput' | 'liveError' | 'startedAt'
 > {
+  /** Of a shell command, which may have to wait until the person allows it. */
+  callId?: string;
   status: ToolCardStatus;
   /** Latest progress event of a sub-agent, for a running call. */
   subagentProgress?: SubagentProgressPayload | null;

@@ -66,6 +66,7 @@ const en = {
   audioFailed: 'This audio could not be loaded',
 
   executing: 'Running...',
+  notAllowedYet: 'Waiting until you allow it...',
   hiddenLines: (count: number) => `↑ ${plural(count, 'more line')}`,
   timedOut: 'Timed out',
   stalled: 'Stalled',
@@ -138,6 +139,7 @@ const zh: typeof en = {
   audioFailed: '音频加载失败',
 
   executing: '正在执行...',
+  notAllowedYet: '等待你允许执行...',
   hiddenLines: (count) => `↑ ${count} 行已折叠`,
   timedOut: '超时',
   stalled: '停滞',

@@ -4,6 +4,7 @@ import { endOf } from '../../../../../../shared/cut-text';
 import { classNames } from '../../../../lib/class-names';
 import { useText } from '../../../../lib/language';
 import { Spinner } from '../../../ui/EmptyState';
+import { usePendingConfirmations } from '../../cards/confirmation/pending-confirmations';
 import { RunningLine } from '../ResultLines';
 import type { ToolCardStatus } from '../tool-status';
 import { TOOL_TEXT } from '../tool-texts';
@@ -12,6 +13,7 @@ import { BashResultBlock } from './BashResultBlock';
 import { useElapsedSeconds } from './useElapsedSeconds';
 
 interface BashLiveOutputProps {
+  callId?: string;
   /** JSON text. */
   args: string;
   result?: string;
@@ -32,9 +34,11 @@ interface RunningCommandProps extends Omit<BashLiveOutputProps, 'result' | 'stat
   isRunning: boolean;
 }
 
-function RunningCommand({ args, isRunning, liveOutput, liveError, startedAt }: RunningCommandProps) {
+function RunningCommand({ callId, args, isRunning, liveOutput, liveError, startedAt }: RunningCommandProps) {
   const text = useText(TOOL_TEXT);
   const elapsed = formatElapsed(useElapsedSeconds(isRunning ? startedAt : undefined));
+  const isAllowed = usePendingConfirmations(({ commands }) => !commands.some((one) => one.callId === callId));
+  if (!isAllowed) return <RunningLine>{text.notAllowedYet}</RunningLine>;
   if (!liveOutput && !liveError) {
     return (
       <RunningLine>
