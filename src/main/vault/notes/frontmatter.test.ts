@@ -115,6 +115,5 @@ test.each([
   ['你好 world', 3],
   ['---\ntitle: not counted\n---\nwell-known `code` words', 2],
   ['```\nonly code\n```', 0],
-  ['[a] b ![c](d e) f', 1], // everything from the first bracket to the end of the link goes
-  ['- [ ] open task\n[link](x)', 4],
+  ['- [ ] Call [[Anna]] about ![a flat](flat.png), see [her site](https://a.b)', 7],
 ])('%j has %i words', (text, words) => expect(countWords(text)).toBe(words));

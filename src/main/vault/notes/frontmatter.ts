@@ -66,9 +66,7 @@ export const findProperty = (raw: string, key: string): Entry | undefined =>
  */
 export function countWords(text: string): number {
   const prose = removeCode(readBody(text))
-    // Matches a link, or else the rest of the line, which is kept. Without that alternative, "[[[[…" would take
-    // quadratic time.
-    .replace(/!?\[[^\n\]]*(?:\](?!\()[^\n\]]*)*\]\([^)\n]*\)|(\[.*)/g, '$1')
+    .replace(/!?\[[^\n[\]]*\]\([^\n()]*\)/g, '')
     .replace(/[#*>\-_|]/g, '');
   return prose.match(/[\u4e00-\u9fff]|[^\s\u4e00-\u9fff]+/g)?.length ?? 0;
 }

@@ -1,5 +1,6 @@
 import type { Stats } from 'node:fs';
 
+import { CODE } from '../../../shared/code-in-text';
 import type { Frontmatter } from './frontmatter';
 import { tagsOf } from './note-tags';
 
@@ -19,11 +20,13 @@ export function extractTags({ tags = '' }: Frontmatter): string[] {
 /** Splits a wiki link at its alias. In a table the stroke is written as "\|". */
 export const withoutAlias = (link: string): string => (link.split(/\\?\|/, 1)[0] ?? '').trim();
 
-/** Targets of the wiki links in a text, as written there, including images. */
+const ALL_CODE = new RegExp(CODE, 'g');
+
+/** Targets of the wiki links in a text, as written there, including images. In code, "[[ -f x ]]" is no link. */
 export function extractWikiTargets(body: string): string[] {
   const targets = new Set<string>();
   // The second alternative skips an unclosed "[[" in one step, to avoid quadratic time.
-  for (const [, inner] of body.matchAll(/\[\[([^\]]+)\]\]|\[\[[^\]]*/g)) {
+  for (const [, inner] of body.replace(ALL_CODE, '').matchAll(/\[\[([^\]]+)\]\]|\[\[[^\]]*/g)) {
     const name = inner && withoutAlias(inner).split('#', 1)[0]?.trim();
     if (!name) continue;
     const path = normalizeRelativePath(name);

@@ -42,6 +42,10 @@ test('the index has its own rules for tags, links and tasks', () => {
   expect(
     extractWikiTargets('[[A#part|alias]] ![[pic.png]] [[/dir\\B.MD]] [[#here]] [[A.md]] [[open'),
   ).toEqual(['A.md', 'pic.png.md', 'dir/B.MD.md']);
+  expect(extractWikiTargets('`[[ a ]]` 5` [[B]]\n\n- ```sh\n  [[ -f x ]]\n  ```\n[[C]]')).toEqual([
+    'B.md',
+    'C.md',
+  ]);
   expect(countExternalLinks('https://a.b/c) http://a.b http:// https://a.b/c')).toBe(3);
   expect(countTasks('- [ ] a\n\t- [x] b\n* [ ] c\n-  [ ] d\n- [y] e')).toEqual({ total: 2, done: 1 });
   expect(toDateString(new Date('2024-01-02T01:00:00+08:00'))).toBe('2024-01-01');

@@ -1,6 +1,6 @@
+import { CODE } from '../../../../shared/code-in-text';
 import { decodeAddress } from '../../lib/decode-address';
 import { isPictureFile } from '../../lib/picture-files';
-import { CODE } from './markdown/code-in-text';
 
 /** URL prefix of a file that a note embeds by its name in the vault. */
 const EMBED_ADDRESS = 'obsidian-local-image:';

@@ -21,7 +21,6 @@ test('a filter becomes conditions and parameters in the same order', () => {
 
 test.each([
   ['an empty index', {}, 80],
-  ['a filter without notes, and broken links elsewhere', { brokenLinkCount: 3 }, 60],
   [
     'halves go up',
     { orphanRate: 25, brokenLinkCount: 5, totalNotes: 100, staleRate: 40, linkDensity: 1.5 },

@@ -10,11 +10,10 @@ export interface VaultMetrics {
   totalFileSize: number;
   /** Links per note. */
   linkDensity: number;
-  /** New notes per week. */
+  /** New notes per week, in the last 30 days or in the seven of the filter. */
   updateFrequency: number;
   /** Percentage of notes without a link from or to them. */
   orphanRate: number;
-  /** Of the whole vault, whatever the filter. */
   brokenLinkCount: number;
   /** Percentage of notes that nobody has changed for half a year. */
   staleRate: number;
@@ -38,7 +37,10 @@ export async function fetchMetrics(filters: AnalyticsFilters): Promise<VaultMetr
   };
   const recent = await countNotes("created_at >= date('now', '-30 days')");
   const orphans = await countNotes(IS_ORPHAN);
-  const broken = await queryTotals(`SELECT COUNT(*) AS broken FROM (${BROKEN_LINKS})`);
+  const broken = await queryTotals(
+    `SELECT COUNT(*) AS broken FROM (${BROKEN_LINKS}) WHERE source IN (SELECT path FROM notes ${where})`,
+    params,
+  );
   const links = await queryTotals(`SELECT SUM(outlink_count) AS links FROM notes ${where}`, params);
   const tags = await queryTotals(
     where
@@ -54,7 +56,7 @@ export async function fetchMetrics(filters: AnalyticsFilters): Promise<VaultMetr
     totalWords: totals.number('words'),
     totalFileSize: totals.number('bytes'),
     linkDensity: roundHalfUp(totals.number('density'), 2),
-    updateFrequency: roundHalfUp(recent / 4, 1),
+    updateFrequency: roundHalfUp(recent / (filters.dateRange === '7d' ? 1 : 4), 1),
     orphanRate: percentOfNotes(orphans),
     brokenLinkCount: broken.number('broken'),
     staleRate: percentOfNotes(totals.number('stale')),

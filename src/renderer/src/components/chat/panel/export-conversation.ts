@@ -1,5 +1,6 @@
 import { toast } from 'sonner';
 
+import { findFencedLines } from '../../../../../shared/code-in-text';
 import { nameOf } from '../../../../../shared/note-tree';
 import { sayTitle } from '../../../../../shared/placeholder-titles';
 import { isPicture } from '../../../../../shared/sent-file-parts';
@@ -8,7 +9,6 @@ import type { ChatMessage, MessagePart, ToolCallPart } from '../../../../../shar
 import { readConversation } from '../../../hooks/chat/switch-conversation';
 import { getLanguage } from '../../../lib/language';
 import { parseMaybeDoubleEncodedObject, shownText } from '../../../lib/read-result';
-import { findFencedLines } from '../../reading/markdown/code-in-text';
 import { parseAskUserAnswer, parseAskUserArgs } from '../cards/question/read-question';
 
 const HEADING: Record<ChatMessage['role'], string> = {

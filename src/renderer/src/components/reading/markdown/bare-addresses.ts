@@ -1,4 +1,4 @@
-import { CODE } from './code-in-text';
+import { CODE } from '../../../../../shared/code-in-text';
 
 const MARKS = '，。；：！？、（）《》「」【】“”‘’…—';
 const BRACKETED = String.raw`<[^<>\n]*>|\[[^[\]\n]{0,999}\](?:\([^)\n]*\)|\[)|\[(?!\^)[^[\]\n]{1,999}\]:\s*\S+`;

@@ -1,4 +1,4 @@
-import { findFencedLines } from './code-in-text';
+import { findFencedLines } from '../../../../../shared/code-in-text';
 
 export interface Callout {
   /** In lower case; types without an icon and colour are allowed. */

@@ -1,4 +1,4 @@
-import { CODE } from './code-in-text';
+import { CODE } from '../../../../../shared/code-in-text';
 
 /**
  * The text of a note up to its closing bracket; links in it have brackets of their own. The length limit prevents slow

@@ -1,4 +1,4 @@
-import { CODE } from './code-in-text';
+import { CODE } from '../../../../../shared/code-in-text';
 
 const LINES = String.raw`(?:[^$\n]|\n(?![ \t>]*\n)){1,3000}?`;
 /** "$$…$$" or "\[…\]" on lines of its own. Brackets are also escaped in ordinary text, but without blanks in them. */

@@ -1,5 +1,5 @@
+import { CODE } from '../../../../../shared/code-in-text';
 import { type TextOrCallout, extractCallouts } from './callout-text';
-import { CODE } from './code-in-text';
 
 /** A part of a text, by the component that renders it. */
 export type ContentSegment =

@@ -1,6 +1,6 @@
+import { CODE } from '../../../../../../shared/code-in-text';
 import { decodeAddress } from '../../../../lib/decode-address';
 import { isEmbedAddress, toEmbedAddress } from '../../obsidian-embed';
-import { CODE } from '../code-in-text';
 import { isLocalImage } from './use-image-data';
 
 /**
