@@ -64,8 +64,13 @@ test('a filter counts the notes of one folder on every tab', async () => {
   await page.select('label:first-of-type select', 'A');
   await expect.poll(() => figure('This Month')).toBe('3 notes');
   expect(await page.$$('.failure-box')).toHaveLength(0);
+  await openTab('Vault Health');
+  expect(await figure('Broken Links')).toBe('0');
   await openTab('Overview');
   expect(await figure('Notes')).toBe('3');
+  await page.select('select:has([value="7d"])', '7d');
+  await expect.poll(() => figure('Notes/Week')).toBe('3');
+  await page.select('select:has([value="7d"])', 'all');
 });
 
 test('the tooltips of the charts show names from notes as text', async () => {
@@ -110,6 +115,26 @@ test('the heatmap shows this year to its end and the streak all its days, althou
   await openTab('Writing');
   expect(await figure('Longest Streak')).toBe('400d');
 });
+
+test.each([0, 400])(
+  'the trend shows weeks without notes, up to the newest note of %i days ago',
+  async (rest) => {
+    const { page } = app;
+    const db = new Database(join(vault, '.marigrove/analytics.db'), { timeout: 5000 });
+    db.prepare("UPDATE notes SET created_at = date('now', ?)").run(`-${rest} days`);
+    db.prepare("UPDATE notes SET created_at = date('now', ?) WHERE name = 'Hub'").run(`-${rest + 14} days`);
+    db.close();
+
+    await page.goto('http://app.localhost/?view=dashboard');
+    const chart = await page.waitForSelector('[aria-label="Trend"]:has(canvas)');
+    const hoverMiddle = async () => {
+      await page.mouse.move(0, 0);
+      await chart?.hover();
+      return chart?.evaluate((element) => element.textContent);
+    };
+    await expect.poll(hoverMiddle).toMatch(/^\d{4}-W\d\dNotes0Words0$/);
+  },
+);
 
 test('every tag can be chosen, also when there are hundreds', async () => {
   const tags = Array.from({ length: 250 }, (_, number) => `tag${1000 + number}`);

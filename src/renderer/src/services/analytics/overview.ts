@@ -1,12 +1,9 @@
 import { roundHalfUp } from '../../lib/round';
-import { queryRows } from './db-query';
+import { queryRows, queryTotals } from './db-query';
 import { type AnalyticsFilters, buildWhereClause } from './filters';
 
 /** More days than a vault can have; without a limit of its own a statement answers its first 200 rows only. */
 export const ALL_DAYS = 'LIMIT 100000';
-
-/** "2026-W52": a week is named after its Monday, or the one at New Year would have two names. */
-export const WEEK_OF_CREATION = "strftime('%Y-W%W', created_at, 'weekday 0', '-6 days')";
 
 export interface WeekOfNotes {
   /** As in "2026-W07". */
@@ -42,19 +39,43 @@ export interface AgeBandCount {
   count: number;
 }
 
-/** The last 12 weeks in which notes were created. */
+/** The last 12 weeks; in a vault that rests, those before its newest note. */
 export async function fetchTrend(filters: AnalyticsFilters): Promise<WeekOfNotes[]> {
+  const weeks = await fetchWeeks(12, filters);
+  if (weeks.length > 0) return weeks;
   const { where, params } = buildWhereClause(filters);
+  const newest = await queryTotals(`SELECT MAX(created_at) AS day FROM notes ${where}`, params);
+  return fetchWeeks(12, filters, newest.text('day'));
+}
+
+/**
+ * So many weeks up to a day, from the first in which notes were created. Those without notes count as well, or a gap would
+ * look like steady writing. Each is named after its Monday ("2026-W52"), or the one at New Year would have two names.
+ */
+export async function fetchWeeks(
+  count: number,
+  filters: AnalyticsFilters,
+  lastDay = 'now',
+): Promise<WeekOfNotes[]> {
+  const { where, params } = buildWhereClause(filters);
+  const monday = (day: string) => `date(${day}, 'weekday 0', '-6 days')`;
   const rows = await queryRows(
-    `SELECT ${WEEK_OF_CREATION} AS week, COUNT(*) AS notes, SUM(word_count) AS words
-     FROM notes ${where} GROUP BY week ORDER BY week DESC LIMIT 12`,
-    params,
+    `SELECT strftime('%Y-W%W', monday) AS week, notes, words
+     FROM (WITH RECURSIVE weeks (monday) AS (
+       SELECT ${monday('?')} UNION ALL SELECT date(monday, '-7 days') FROM weeks LIMIT ${count}
+     ) SELECT monday FROM weeks)
+     LEFT JOIN (SELECT ${monday('created_at')} AS monday, SUM(word_count) AS words, COUNT(*) AS notes
+       FROM notes ${where} GROUP BY 1) USING (monday)
+     ORDER BY monday`,
+    [lastDay, ...params],
   );
-  return rows.reverse().map((row) => ({
+  const weeks = rows.map((row) => ({
     week: row.text('week'),
     notesCount: row.number('notes'),
     wordsCount: row.number('words'),
   }));
+  const first = weeks.findIndex(({ notesCount }) => notesCount > 0);
+  return first < 0 ? [] : weeks.slice(first);
 }
 
 /** Notes per folder. */

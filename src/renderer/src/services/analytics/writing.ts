@@ -1,7 +1,7 @@
 import { roundHalfUp } from '../../lib/round';
 import { queryRows, queryTotals } from './db-query';
 import { type AnalyticsFilters, buildWhereClause, buildWhereClauseWith } from './filters';
-import { ALL_DAYS, WEEK_OF_CREATION } from './overview';
+import { ALL_DAYS, fetchWeeks } from './overview';
 import { computeStreaks, type Streaks } from './streaks';
 
 export interface WeekOfWords {
@@ -64,13 +64,8 @@ async function totalSince(start: string, amount: string, filters: AnalyticsFilte
 }
 
 export async function fetchWeeklyTrend24(filters: AnalyticsFilters): Promise<WeekOfWords[]> {
-  const { where, params } = buildWhereClauseWith("created_at >= date('now', '-168 days')", filters);
-  const rows = await queryRows(
-    `SELECT ${WEEK_OF_CREATION} AS week, SUM(word_count) AS words
-     FROM notes ${where} GROUP BY week ORDER BY week`,
-    params,
-  );
-  return rows.map((row) => ({ week: row.text('week'), words: row.number('words') }));
+  const weeks = await fetchWeeks(24, filters);
+  return weeks.map(({ week, wordsCount }) => ({ week, words: wordsCount }));
 }
 
 /** The notes of the last 90 days, newest first; more points could not be told apart. */
