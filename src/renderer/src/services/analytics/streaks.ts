@@ -1,4 +1,4 @@
-const DAY_MS = 24 * 3_600_000;
+import { countDaysAgo } from '../../lib/count-days-ago';
 
 /** Days in a row on which somebody wrote. */
 export interface Streaks {
@@ -8,7 +8,9 @@ export interface Streaks {
 
 /** Counts back from today, or from yesterday when nothing has been written yet today. */
 export function computeStreaks(dates: string[], now = new Date()): Streaks {
-  const daysAgo = [...new Set(dates.filter(Boolean).map((date) => countDaysAgo(date, now)))];
+  const daysAgo = [
+    ...new Set(dates.filter(Boolean).map((date) => countDaysAgo(readDate(date), now.getTime()))),
+  ];
   const active = new Set(daysAgo);
   let longestStreak = 0;
   let run = 0;
@@ -22,9 +24,5 @@ export function computeStreaks(dates: string[], now = new Date()): Streaks {
   return { currentStreak: end - start, longestStreak };
 }
 
-/** In calendar days of local time. Rounded, because a day has 23 or 25 hours when the clocks change. */
-function countDaysAgo(date: string, now: Date): number {
-  const [year = 0, month = 1, day = 1] = date.split('-').map(Number);
-  const today = new Date(now.getFullYear(), now.getMonth(), now.getDate());
-  return Math.round((today.getTime() - new Date(year, month - 1, day).getTime()) / DAY_MS);
-}
+/** "2026-12-30" as a day of local time. */
+const readDate = (date: string): number => new Date(`${date}T00:00`).getTime();

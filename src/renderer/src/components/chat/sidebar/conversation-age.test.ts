@@ -12,8 +12,9 @@ test.each([
   [HOUR - 1, '59m', '59分', 'active'],
   [HOUR, '1h', '1时', 'recent'],
   [DAY, 'yest', '昨天', 'cooling'],
-  [2 * DAY, '2d', '2天', 'cooling'],
-  [7 * DAY - 1, '6d', '6天', 'cooling'],
+  [1.5 * DAY, 'yest', '昨天', 'cooling'],
+  [1.5 * DAY + 1, '2d', '2天', 'cooling'], // less than 48 hours, but the day before yesterday
+  [6.5 * DAY, '6d', '6天', 'cooling'],
   [7 * DAY, '3/7', '3/7', 'cold'],
   [365 * DAY, '2024/3', '2024/3', 'cold'],
 ])('%i ms ago', (age, en, zh, level) => {

@@ -1,4 +1,5 @@
 import type { Language } from '../../../../../shared/types/settings';
+import { countDaysAgo } from '../../../lib/count-days-ago';
 
 const MINUTE_MS = 60_000;
 const HOUR_MS = 60 * MINUTE_MS;
@@ -28,8 +29,9 @@ export function formatAge(updatedAt: number, language: Language, now: number): s
   if (age < MINUTE_MS) return text.now;
   if (age < HOUR_MS) return whole(MINUTE_MS) + text.minutes;
   if (age < DAY_MS) return whole(HOUR_MS) + text.hours;
-  if (age < 2 * DAY_MS) return text.yesterday;
-  if (age < 7 * DAY_MS) return whole(DAY_MS) + text.days;
+  const days = countDaysAgo(updatedAt, now);
+  if (days < 2) return text.yesterday;
+  if (days < 7) return days + text.days;
   const date = new Date(updatedAt);
   if (age >= YEAR_MS) return `${date.getFullYear()}/${date.getMonth() + 1}`;
   return `${date.getMonth() + 1}/${date.getDate()}`;
