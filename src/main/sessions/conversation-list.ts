@@ -9,7 +9,7 @@ import { joinMerged, takeInCopies } from './take-in-copies';
 
 export interface SummarizedSession {
   path: string;
-  /** Milliseconds since the epoch. */
+  /** Milliseconds since the epoch. The file may be newer than what was said: a copied vault has files from today. */
   modifiedAt: number;
   summary: SessionSummary;
 }
@@ -47,7 +47,9 @@ export async function summarizeSessions(folder = getSessionsDir()): Promise<Summ
 
 function summarize(path: string): SummarizedSession | undefined {
   const file = readSummaryAndTime(path);
-  return file?.summary ? { path, modifiedAt: file.modifiedAt, summary: file.summary } : undefined;
+  if (!file?.summary) return undefined;
+  const { modifiedAt, summary } = file;
+  return { path, modifiedAt: Math.min(modifiedAt, summary.spokenAt ?? modifiedAt), summary };
 }
 
 /** The rows of the conversation list, the newest first. */
@@ -57,13 +59,14 @@ export async function listSessionsFromJsonl(folder?: string): Promise<Conversati
 }
 
 function toRow({ modifiedAt, summary }: SummarizedSession): ConversationSummary {
-  const { id, name, timestamp, messageCount, preview, meta } = summary;
+  const { id, name, timestamp, messageCount, isCountEstimated, preview, meta } = summary;
   const createdAt = Date.parse(timestamp);
   return {
     id,
     title: name || 'New Session',
     updatedAt: modifiedAt,
     messageCount,
+    ...(isCountEstimated && { isCountEstimated }),
     preview,
     ...(!Number.isNaN(createdAt) && { createdAt }),
     isPinned: meta?.pinned ?? false,

@@ -15,7 +15,7 @@ import {
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 
 import type { DesktopWindow } from '../../platform/desktop/types';
 import type { RequestChannel } from '../../shared/channel';
@@ -109,6 +109,20 @@ test('changes of title, tags, folder and project appear in the list and in the c
   await ask(IPC_CHANNELS.FOLDER_DELETE, folder.id);
   expect(await ask(IPC_CHANNELS.FOLDER_LIST)).toEqual([]);
   expect(session.getLastSessionMeta()).toMatchObject({ folderId: null, pinned: true });
+});
+
+test('in a copied vault, whose files are all new, the conversations keep their dates', async () => {
+  const spokenAt = [3, 1, 2].map((days) => Date.now() - days * 86_400_000);
+  const copied: MarigroveSessionManager[] = [];
+  for (const now of spokenAt) {
+    vi.useFakeTimers({ now, toFake: ['Date'] });
+    copied.push(await newSession('Old', 'What is AI?'));
+  }
+  vi.useRealTimers(); // the files have the real time
+  const dates = async () => (await ask(IPC_CHANNELS.CONVERSATION_LIST)).map(({ updatedAt }) => updatedAt);
+  expect(await dates()).toEqual([spokenAt[1], spokenAt[2], spokenAt[0]]);
+  copied[0]?.appendUserMessage('And now?');
+  expect(await dates()).toEqual([expect.any(Number), spokenAt[1], spokenAt[2]]);
 });
 
 test('sorting old conversations leaves their dates, but makes their files newer for programs that copy them', async () => {

@@ -66,6 +66,7 @@ test.each([
   writeFileSync(path, start + JSON.stringify(said('user', 'x'.repeat(size - start.length - empty.length))));
   const summary = readSessionSummary(path);
   expect(summary).toMatchObject({ name, messageCount });
+  expect(summary?.isCountEstimated ?? false).toBe(size > MIB);
   expect(summary?.meta).toEqual(size > MIB ? null : { pinned: true });
 
   appendFileSync(path, `\n${JSON.stringify(title('New'))}\n`); // a file that has changed is read again

@@ -21,8 +21,12 @@ export interface SessionSummary {
   id: string;
   timestamp: string;
   name?: string;
-  /** Number of user messages; an estimate for large files. */
+  /** Number of user messages. */
   messageCount: number;
+  /** The file is large, so the number only tells whether it has grown. */
+  isCountEstimated?: true;
+  /** When somebody last spoke. Unknown in a file that was ever merged, because its last line may not be the newest. */
+  spokenAt?: number;
   meta: SessionMetaEntry | null;
   preview: string;
   /** Git has merged the file and no later entry joins both sides: title and metadata are those of one. */
@@ -76,16 +80,14 @@ function summarizeEnds(path: string, size: number): SessionSummary | null {
   const head = scanHead(readPart(path, 0, HEAD_SIZE));
   const tailStart = Math.max(HEAD_SIZE, size - TAIL_SIZE);
   const tail = scan(readPart(path, tailStart, size - tailStart));
-  return toSummary(
-    head.header,
-    { name: head.name, ...tail },
-    Math.max(1, Math.round(size / BYTES_PER_MESSAGE)),
-  );
+  const messageCount = Math.max(1, Math.round(size / BYTES_PER_MESSAGE));
+  const summary = toSummary(head.header, { name: head.name, ...tail }, messageCount);
+  return summary && { ...summary, isCountEstimated: true };
 }
 
 function toSummary(
   header: Line | undefined,
-  { name, meta, preview, isUnjoined }: Omit<Findings, 'header' | 'userMessages'>,
+  { name, meta, preview, isUnjoined, spokenAt }: Omit<Findings, 'header' | 'userMessages'>,
   messageCount: number,
 ): SessionSummary | null {
   if (!header) return null;
@@ -98,6 +100,7 @@ function toSummary(
     meta,
     preview: copyOf(formatPreview(preview)),
     ...(isUnjoined && { isUnjoined }),
+    ...(spokenAt && isUnjoined === undefined && { spokenAt }),
   };
 }
 
@@ -113,6 +116,7 @@ interface Findings {
   userMessages: number;
   preview: string;
   isUnjoined?: boolean;
+  spokenAt?: number;
 }
 
 function scan(bytes: Buffer): Findings {
@@ -145,7 +149,8 @@ function scan(bytes: Buffer): Findings {
   const timeOf = (range: [number, number]) => Date.parse(textOr(lineAt(range)?.timestamp, ''));
   if (found.isUnjoined) spoken.sort((one, other) => timeOf(one) - timeOf(other));
   for (let range = spoken.pop(); range && !found.preview; range = spoken.pop()) {
-    const message = lineAt(range)?.message;
+    const { message, timestamp } = lineAt(range) ?? {};
+    found.spokenAt ??= Date.parse(textOr(timestamp, ''));
     found.preview = (isRecord(message) && previewText(message.content)) || '';
   }
   return found;

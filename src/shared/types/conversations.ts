@@ -68,6 +68,8 @@ export interface ConversationSummary {
   title: string;
   updatedAt: number;
   messageCount: number;
+  /** Only tells whether the conversation has grown. */
+  isCountEstimated?: true;
   preview: string;
   createdAt?: number;
   isPinned: boolean;

@@ -27,7 +27,7 @@ export function ConversationLogCard({
 }: ConversationLogCardProps) {
   const language = useLanguage();
   const text = MEMORY_TEXT[language];
-  const { id, title, messageCount, updatedAt, preview } = conversation;
+  const { id, title, messageCount, isCountEstimated, updatedAt, preview } = conversation;
   return (
     <div className="flex flex-col gap-1.5 rounded-lg border bg-panel px-4 py-3">
       <div className="flex items-start gap-3">
@@ -36,7 +36,7 @@ export function ConversationLogCard({
             {sayTitle(title, language) || text.untitledConversation}
           </h3>
           <p className="flex flex-wrap gap-x-3 text-xs text-faint tabular-nums">
-            <span>{text.messages(messageCount)}</span>
+            {!isCountEstimated && <span>{text.messages(messageCount)}</span>}
             <time>{new Date(updatedAt).toLocaleString(text.locale)}</time>
           </p>
         </div>
