@@ -15,8 +15,8 @@ export const parseYAMLFrontmatter = (text: string): Properties => readProperties
 function readPlain(text: string): string | number | boolean {
   if (text === 'true' || text === 'false') return text === 'true';
   const number = Number(text);
-  // A phone number, a long order number or the version "1.10" is no amount: none of its digits may be lost.
-  const isCode = /^(?:\+|-?0\d)|\.\d*0$/.test(text) || Math.abs(number) > Number.MAX_SAFE_INTEGER;
+  // A phone number or a long order number is no amount: none of its digits may be lost.
+  const isCode = /^(?:\+|-?0\d)/.test(text) || Math.abs(number) > Number.MAX_SAFE_INTEGER;
   return text === '' || isCode || Number.isNaN(number) ? text : number;
 }
 
