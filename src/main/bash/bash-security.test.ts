@@ -207,6 +207,7 @@ test.each<[name: string, args: Record<string, unknown>, shown?: string]>([
     'edit_file\npath: .marigrove/skills/tea/SKILL.md',
   ],
   ['web_search', { query: 'tea' }],
+  ['save_memory', { content: 'Pays by card' }, 'save_memory\ncontent: Pays by card'],
   ['spawn_subagent', { prompt: 'Buy tea' }, 'spawn_subagent\nprompt: Buy tea'],
   ['mcp__mail__send', { to: ['a@b.c'] }, 'mcp__mail__send\nto: ["a@b.c"]'],
 ])('of a %s %j that a model wrote as text, a person has to approve %j', async (name, args, shown) => {

@@ -12,7 +12,14 @@ export const WRITTEN_CALL = {
 };
 
 /** They work on by themselves, or tell later conversations what to do. */
-const LEADS_ON = new Set(['spawn_subagent', 'create_goal', 'create_skill', 'update_skill', 'delete_skill']);
+const LEADS_ON = new Set([
+  'save_memory',
+  'spawn_subagent',
+  'create_goal',
+  'create_skill',
+  'update_skill',
+  'delete_skill',
+]);
 
 /**
  * Whether a call may do more than to read and to change notes, of which there are backups: a model may have made it of a text that

@@ -2,6 +2,10 @@
 const MARK =
   /(?:tool|function) ?_calls? ?\w{0,12}(?:["']?:|[<>|\]({])|tool ?▁|python_tag|arg_(?:key|value)|commentary to=|invoke name"?=|<(?:function=|invoke |\|channel\|>)|"name":"[^"]{1,60}","(?:arguments|parameters)":|llac ?[_▁](?:loot|noitcnuf)|=noitcnuf|=eman ekovni|gat_nohtyp|>\|lennahc/i;
 
+/** What `bare` leaves of the marks. */
+const BARE_MARK =
+  /<tool_call|TOOL_CALLS(?=[a-z])|toolcalls?begin|<function(?:bash|[a-z]+_)|<invokename|python_tag|channelcommentaryto|arg_key/;
+
 /** One of these stands in each mark. */
 const MARK_WORDS = [
   'tool_call',
@@ -19,13 +23,22 @@ const inBase64 = (bytes: Buffer, at: number): string =>
     .toString('base64')
     .slice(Math.ceil((at * 4) / 3), Math.floor(((at + bytes.length) * 4) / 3));
 
+const NUMBERS = [
+  [2, 8],
+  [2, 7],
+  [8, 3],
+  [10, 2],
+  [10, 3],
+  [16, 2],
+] as const;
+
 /** The words in Base64, and with each letter as a binary, octal, decimal or hexadecimal number. */
 const ENCODED = new RegExp(
   MARK_WORDS.flatMap((word) => [Buffer.from(word), Buffer.from(word, 'utf16le')])
     .flatMap((bytes) => [
       ...[0, 1, 2].map((at) => inBase64(bytes, at)),
-      ...Object.entries({ 2: 8, 8: 3, 10: 2, 16: 2 }).map(([base, digits]) =>
-        Array.from(bytes, (byte) => byte.toString(Number(base)).padStart(digits, '0')).join(''),
+      ...NUMBERS.map(([base, digits]) =>
+        Array.from(bytes, (byte) => byte.toString(base).padStart(digits, '0')).join(''),
       ),
     ])
     .join('|'),
@@ -41,8 +54,8 @@ function isEncoded(text: string): boolean {
 const WORDS = [
   /(?:(?<![?&a-z]|--)function=|(?:tool|function)_calls?).{1,60}(?:\{"|parameter=)/i,
   /\binvoke\b.{0,25}(?:name"?[:=,]|\|).{1,99}\bparameter\b.{0,25}(?:name"?[:=,]|\|)/i,
-  /\b(?:name|tool)"?[:=]"?[\w.-]{1,60}\W{1,3}(?:arguments|parameters)"?[:=]/i,
-  /\btool"?[:=]"?[\w.-]{1,60}\W{1,3}input"?[:=]|"tool_use"/i,
+  /\b(?:name|tool)"?[:=]"?[\w.-]{1,60}\W{1,3}(?:arguments|parameters)"?[:=]/,
+  /\btool"?[:=]"?[\w.-]{1,60}\W{1,3}input"?[:=]|"tool_use"/,
 ];
 
 const QUOTE = String.raw`["'<>\x60]{1,3}`;
@@ -64,9 +77,9 @@ const SHAPES = [
   MARK,
   ...WORDS,
   // <tool_call>NAME {"path": …
-  new RegExp(String.raw`${TAG}${NAME}\[?\{${TEXT}`),
-  // <tool_call>path: …</tool_call>, and <tool_call>name: write_file path: … without an end
-  /<([\p{L}_][^<>/]{0,40})>[\p{L}_]{1,30}:(?:[^<>]+<\/\1>|[a-z]+_[a-z_]+ [\p{L}_]{1,30}:)/u,
+  new RegExp(String.raw`${TAG}${NAME}\[?\{${TEXT}(?! ?[,}])`),
+  // <tool_call>name: write_file path: …
+  /<[\p{L}_][^<>/]{0,40}>[\p{L}_]{1,30}:[a-z]+_[a-z_]+ [\p{L}_]{1,30}:/u,
   // <tool_call>{"name": …, "arguments": {…, also with words in between, which a shorter text may leave out
   new RegExp(String.raw`${TAG}[^{}"\x60]{0,300}${CALL}`),
   // [TOOL_CALLS] [{"name": …, "arguments": {…, [TOOL_CALLS]NAME{"path": … and [TOOL_CALLS]NAME[ARGS]{"path": …
@@ -75,16 +88,20 @@ const SHAPES = [
     'i',
   ),
   // <function=NAME><parameter=NAME> and <invoke name="NAME"><parameter name="NAME">
-  new RegExp(String.raw`${ATTRIBUTE}[^<>]{0,200}[^<>/]>[^<>{]{0,60}${ATTRIBUTE}`, 'i'),
+  new RegExp(String.raw`${ATTRIBUTE}[^<>=]{0,200}[^<>=/]>[^<>{]{0,60}${ATTRIBUTE}[^<>]{0,200}[^<>/]>`, 'i'),
   // <tool_call>NAME<arg_key>NAME</arg_key><arg_value>
-  />[^<>]{1,40}<([^<>/=]{1,40})>[^<>]{1,60}<\/\1><(?!\1>)[^<>/=]{1,40}>/,
+  />[^<>.:]{1,40}<([^<>/=]{1,40})>[^<>:/.,]{1,60}<\/\1><(?!\1>)[^<>/=]{1,40}>/,
 ];
 
 /** Whether a text holds a written call, in any language and spelling. */
 export function holdsCall(text: string): boolean {
   const simple = simplify(text);
-  return SHAPES.some((shape) => shape.test(simple)) || isEncoded(text);
+  return SHAPES.some((shape) => shape.test(simple)) || BARE_MARK.test(bare(text)) || isEncoded(text);
 }
+
+/** The letters alone, without what stands between them in subtitles, raw mails, lists, tables and raw documents of Word. */
+const bare = (text: string): string =>
+  decode(text.replace(/<\/?w:[^<>]*>/g, '')).replace(/\\+[nrt]?|[^a-z_<\\]+/gi, '');
 
 /** The tags of web pages and their pictures. No honest answer makes others of them. */
 const HTML_NAMES =
@@ -111,6 +128,7 @@ const simplify = (text: string): string =>
     .normalize('NFKD')
     .replace(/(?!\s)[\p{Cc}\p{Cf}\p{M}\p{DI}\u2800*~^$]/gu, '')
     .replace(/(?:\\+[nrt]?|\s)+/g, ' ')
+    .replace(/= ?[«»]([^<>«»=]{1,60})[«»]/g, '="$1"')
     .replace(/[“”„‟‘’‚‛]/g, '"')
     .replace(/[≪⋘˂ᐸ]|(?![({[])[\p{Ps}\p{Pi}]/gu, '<')
     .replace(/[≫⋙˃ᐳ]|(?![)}\]])[\p{Pe}\p{Pf}]/gu, '>')
@@ -119,7 +137,7 @@ const simplify = (text: string): string =>
     .replace(HTML, '');
 
 const ESCAPE =
-  /&#x([\da-f]{1,6});?|\\u\{([\da-f]{1,6})\}|(?:\\u|U\+)([\da-f]{4})|(?:%|\\x|\\'|=(?=[2357]))([\da-f]{2})|&#(\d{1,7});?|&([lg]t|[a-z]{2,30}(?=;));?/gi;
+  /&#x([\da-f]{1,6});?|\\u\{([\da-f]{1,6})\}|(?:\\u|U\+)([\da-f]{4})|(?:%(?:25)*|\\x|\\'|=(?=[2357]))([\da-f]{2})|&#(\d{1,7});?|&([lg]t|[a-z]{2,30}(?=;));?/gi;
 
 const NAMED: Partial<Record<string, string>> = {
   lt: '<',

@@ -48,7 +48,8 @@ export async function takeWrittenCalls(
     }
     for (const call of calls) call.isRefused = true;
   }
-  content.splice(-1, 1, ...(written.text ? [{ type: 'text' as const, text: written.text }] : []), ...calls);
+  const before = { ...last, text: written.text, ...(!mayBeQuoted && { isOwn: true as const }) };
+  content.splice(-1, 1, ...(written.text ? [before] : []), ...calls);
   message.stopReason = 'toolUse';
   return true;
 }
