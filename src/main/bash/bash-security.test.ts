@@ -226,6 +226,8 @@ test.each<[name: string, args: Record<string, unknown>, shown?: string]>([
   const call = { id: '1', name, args, tool: { name } as AgentTool };
   const verdict = await hook({ ...call, isWritten: true });
   expect([asked[0], verdict?.block]).toEqual([shown, shown && true]);
+  const afterPicture = await hook({ ...call, isWritten: true, hasPicture: true });
+  expect(afterPicture?.block).toBe(args.command === 'ls' ? undefined : true);
   expect(await hook(call)).toBeUndefined();
   setBashYoloMode(true);
   expect(await hook({ ...call, isWritten: true })).toBeUndefined();

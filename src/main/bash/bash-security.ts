@@ -160,12 +160,13 @@ export function createBashSecurityHook(
   signal?: AbortSignal,
   conversationId?: string,
 ): BeforeToolCall {
-  return async ({ id: callId, name, args, tool, isWritten }) => {
+  return async ({ id: callId, name, args, tool, isWritten, hasPicture }) => {
     const isBash = name === 'bash';
     const command = isBash ? textOr(args.command, '') : describeCall(name, args);
     const folder = tool.folderOf?.(args);
     let safety: CommandSafetyResult = isBash ? checkBash(command, folder) : { safe: true };
-    const isDoubtful = safety.safe && isWritten && !getBashYoloMode() && (await mayDoHarm(tool, args));
+    const mayBeCopied = safety.safe && isWritten && !getBashYoloMode();
+    const isDoubtful = mayBeCopied && (await mayDoHarm(tool, args, hasPicture));
     if (isDoubtful) safety = unsafe(WRITTEN_CALL);
     if (safety.safe) return undefined;
     const ask = (askedAt?: number) => {

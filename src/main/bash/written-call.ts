@@ -23,14 +23,17 @@ const LEADS_ON = new Set([
 
 /**
  * Whether a call may do more than to read and to change notes, of which there are backups: a model may have made it of a text that
- * somebody else wrote, by translating or correcting it. Nobody knows what the tools of other programs do.
+ * somebody else wrote, by translating or correcting it. Nobody knows what the tools of other programs do, nor what stands on a
+ * picture: after one, every call that does more than read counts.
  */
 export async function mayDoHarm(
   { name, onlyReads: isReader }: AgentTool,
   args: Record<string, unknown>,
+  hasPicture = false,
 ): Promise<boolean> {
   if (isReader) return false;
   if (name === 'bash') return !onlyReads(textOr(args.command, ''));
+  if (hasPicture) return true;
   if (name !== 'write_file' && name !== 'edit_file')
     return LEADS_ON.has(name) || findTool(name) === undefined;
   const { fullPath } = await resolveToolPath(textOr(args.path, ''));
