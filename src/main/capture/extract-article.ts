@@ -1,9 +1,10 @@
 import { Readability } from '@mozilla/readability';
 
 import { startOf } from '../../shared/cut-text';
+import { isFeed } from './is-feed';
 import type { PageElement } from './page-element';
 import { awaitsScripts, parsePage } from './parse-page';
-import { feedToHtml, isFeed } from './read-feed';
+import { feedToHtml } from './read-feed';
 import { markParts, restoreParts } from './restore-parts';
 
 /** The main content of a web page, without navigation, advertisements and the like. */

@@ -3,7 +3,7 @@ import { AddressRefused, type HttpAnswer, sendRequest } from '../../platform/htt
 import { FAILURES, errorOf } from '../../shared/failures';
 import { messageOf } from '../../shared/values';
 import { inWindowLanguage } from '../settings/window-language';
-import { isFeed } from './read-feed';
+import { isFeed } from './is-feed';
 
 export const DEFAULT_USER_AGENT =
   'Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/120.0.0.0 Safari/537.36';

@@ -1,8 +1,5 @@
 import { DOMParser } from 'linkedom';
 
-/** A feed lists the newest articles of a site: RSS, or Atom. */
-export const isFeed = (text: string): boolean => /<(?:rss|feed|rdf:RDF)[\s>]/.test(text.slice(0, 1000));
-
 const escape = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
 
 /** Makes a web page of a feed: a headline with its link for each article, the date and the summary. */
