@@ -8,6 +8,7 @@ circular.self = circular;
 
 test.each([
   ['plain records', { id: 'a', tags: ['x'], score: 0.5, on: true, note: null, text: 'é'.repeat(2000) }],
+  ['long texts', { id: 'a', text: '"é"\n'.repeat(2000) }],
   ['missing values', { id: 'a', title: undefined }],
   ['dates', { at: new Date(0) }],
   ['maps', new Map([['a', 1]])],
@@ -19,4 +20,10 @@ test.each([
     1,
     { list: list(item) },
   ]);
+});
+
+test('arguments of a tool with any key arrive unchanged', () => {
+  const args = '{"__proto__":{"path":"a.md"},"text":"b"}';
+  const [, , received] = unpackPieces(packPieces(['answer', 1, { args: JSON.parse(args) }]));
+  expect(JSON.stringify(received)).toBe(`{"args":${args}}`);
 });

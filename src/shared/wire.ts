@@ -1,5 +1,7 @@
 import { parse, stringify } from 'devalue';
 
+import { isRecord } from './values';
+
 /** The wire protocol between a page and the main process over the DevTools pipe: message types and serialization. */
 
 /** The page's own origin. No server listens there: the desktop shell answers its requests from files. */
@@ -71,18 +73,19 @@ export const unpack = (text: string) => parse(text, { Error: makeError }) as Fro
 
 const LONG_TEXT = 1000;
 const LONG_LIST = 100;
+/** With so many characters of long texts for each value of a list, escaping them takes longer than JSON saves. */
+const MUCH_TEXT = 300;
 
 /**
  * Serializes a large message. Long texts become pieces of their own, because unescaped text is parsed much faster, and
- * so do long lists that JSON keeps unchanged, because JSON takes a fifth of the time.
+ * so do long lists that JSON keeps unchanged, because JSON takes a fifth of the time unless they are mostly long texts.
  */
 export function packPieces(message: ToPage): string[] {
   const pieces: string[] = [];
   const Text = (value: unknown) =>
     typeof value === 'string' && value.length >= LONG_TEXT && pieces.push(value);
-  const List = (value: unknown) =>
-    Array.isArray(value) && value.length >= LONG_LIST && isPlain(value) && pieces.push(JSON.stringify(value));
-  const rest = stringify(message, { Error: takeError, Text, List });
+  const Json = (value: unknown) => isForJson(value) && pieces.push(JSON.stringify(value));
+  const rest = stringify(message, { Error: takeError, Text, Json });
   return [rest, ...pieces];
 }
 
@@ -90,21 +93,32 @@ export const unpackPieces = ([rest = '', ...pieces]: string[]) =>
   parse(rest, {
     Error: makeError,
     Text: (count: number) => pieces[count - 1],
-    List: (count: number): unknown => JSON.parse(pieces[count - 1] ?? ''),
+    Json: (count: number): unknown => JSON.parse(pieces[count - 1] ?? ''),
   }) as ToPage;
+
+function isForJson(value: unknown): boolean {
+  if (!Array.isArray(value)) return isRecord(value) && Object.hasOwn(value, '__proto__'); // devalue refuses this key
+  const seen = { values: 0, longText: 0 };
+  return value.length >= LONG_LIST && isPlain(value, seen) && seen.longText < seen.values * MUCH_TEXT;
+}
 
 const MAX_DEPTH = 20;
 
-/** Whether JSON keeps the value unchanged. The limit of depth also ends the search in circular values. */
-function isPlain(value: unknown, depth = 0): boolean {
+/**
+ * Whether JSON keeps the value unchanged. Counts its values and the characters of its long texts. The limit of depth also
+ * ends the search in circular values.
+ */
+function isPlain(value: unknown, seen: { values: number; longText: number }, depth = 0): boolean {
+  seen.values++;
+  if (typeof value === 'string' && value.length >= LONG_TEXT) seen.longText += value.length;
   if (typeof value === 'number') return Number.isFinite(value) && !Object.is(value, -0);
   if (typeof value !== 'object') return typeof value === 'string' || typeof value === 'boolean';
   if (value === null) return true;
   if (depth === MAX_DEPTH) return false;
   // Array.from() turns holes into missing values; every() alone would skip them.
-  if (Array.isArray(value)) return Array.from<unknown>(value).every((item) => isPlain(item, depth + 1));
+  if (Array.isArray(value)) return Array.from<unknown>(value).every((item) => isPlain(item, seen, depth + 1));
   if (Object.getPrototypeOf(value) !== Object.prototype) return false;
-  for (const key in value) if (!isPlain(value[key as keyof typeof value], depth + 1)) return false;
+  for (const key in value) if (!isPlain(value[key as keyof typeof value], seen, depth + 1)) return false;
   return true;
 }
 
