@@ -1,3 +1,4 @@
+import { type Action, toast } from 'sonner';
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import { later, playBridge } from '../../../../../tests/support/window/played-bridge';
@@ -95,6 +96,22 @@ test('a new conversation stays in sight when its folder is deleted during the fi
   list.addOptimisticConversation(row('a', { folderId: 'recipes' }));
   await list.deleteFolder('recipes');
   expect(rows()[0]?.folderId).toBeNull();
+});
+
+test('a deleted folder comes back with all that was in it, also when the list was loaded during the deletion', async () => {
+  const folder = { id: 'recipes', name: 'Recipes', parentId: null, sortOrder: 0, createdAt: 0, updatedAt: 0 };
+  const filed = [row('a', { folderId: 'recipes' }), row('b', { folderId: 'recipes' })];
+  list.useConversationList.setState({ conversations: filed, folders: [folder] });
+  bridge.play({
+    conversationList: async () => [row('a', { folderId: null }), row('b', { folderId: null })],
+    folderDelete: () => list.loadConversations(),
+    folderCreate: async () => ({ ...folder, id: 'again' }),
+  });
+  await list.deleteFolder('recipes');
+  const [offer] = toast.getToasts();
+  const undo = offer && 'action' in offer ? (offer.action as Action) : undefined;
+  undo?.onClick({} as never);
+  await expect.poll(() => rows().map(({ folderId }) => folderId)).toEqual(['again', 'again']);
 });
 
 test('tags are added once, and a refusal changes nothing', async () => {

@@ -240,13 +240,15 @@ export async function renameFolder(id: string, name: string): Promise<void> {
   await loadFolders();
 }
 
+const listFiled = (id: string): string[] =>
+  useConversationList.getState().conversations.flatMap((row) => (row.folderId === id ? row.id : []));
+
 export async function deleteFolder(id: string): Promise<void> {
   const { folders } = useConversationList.getState();
+  const filed = listFiled(id); // a load during the deletion finds fewer of them
   await window.api.folderDelete(id);
   forgetFolder(id);
-  const { conversations } = useConversationList.getState();
-  const filed = conversations.filter(({ folderId }) => folderId === id).map((row) => row.id);
-  changeRows(filed, () => ({ folderId: null }));
+  changeRows(listFiled(id), () => ({ folderId: null }));
   await loadFolders();
   await loadConversations();
   const deleted = folders.find((folder) => folder.id === id);
