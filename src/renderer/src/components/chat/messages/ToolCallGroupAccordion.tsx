@@ -5,6 +5,7 @@ import type { ToolCallPart } from '../../../../../shared/types/messages';
 import { classNames } from '../../../lib/class-names';
 import { useText } from '../../../lib/language';
 import { PartErrorBoundary } from '../../ui/PartErrorBoundary';
+import { useAwaitsConsent } from '../cards/confirmation/pending-confirmations';
 import { getToolCardStatus } from '../tools/tool-status';
 import { ToolCall } from '../tools/ToolCall';
 import { FoldingBody } from './FoldingBody';
@@ -13,11 +14,18 @@ import { areSameProps } from './same-props';
 const TEXT = {
   en: {
     running: 'Running',
+    held: 'Waiting for you',
     success: 'Success',
     failed: 'Failed',
     calls: (count: number) => `Tool Call x ${count}`,
   },
-  zh: { running: '执行中', success: '成功', failed: '失败', calls: (count: number) => `工具调用 × ${count}` },
+  zh: {
+    running: '执行中',
+    held: '等待你允许',
+    success: '成功',
+    failed: '失败',
+    calls: (count: number) => `工具调用 × ${count}`,
+  },
 };
 
 interface ToolCallGroupAccordionProps {
@@ -41,6 +49,7 @@ export const ToolCallGroupAccordion = memo(function ToolCallGroupAccordion({
 }: ToolCallGroupAccordionProps) {
   const text = useText(TEXT);
   const status = getGroupStatus(parts);
+  const isHeld = useAwaitsConsent(...parts.map(({ callId }) => callId));
   // Stays expanded between two calls: it would otherwise collapse and expand with each of them.
   const phase = status === 'success' && isGrowing ? 'running' : status;
   const [isOpen, setIsOpen] = useState(phase === 'running');
@@ -72,7 +81,7 @@ export const ToolCallGroupAccordion = memo(function ToolCallGroupAccordion({
                 </Fragment>
               ))}
             </span>
-            <em>{text[status]}</em>
+            <em>{text[isHeld && status === 'running' ? 'held' : status]}</em>
             <ChevronDown />
           </button>
         )}

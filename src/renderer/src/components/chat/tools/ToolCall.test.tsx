@@ -6,7 +6,8 @@ import { FAILURES, textOf } from '../../../../../shared/failures';
 import type { ToolCallPart } from '../../../../../shared/types/messages';
 import { useSubagentStream } from '../../../hooks/chat/useSubagentStream';
 import { setPageLanguage } from '../../../lib/language';
-import { usePendingConfirmations } from '../cards/confirmation/pending-confirmations';
+import { dismissCommand, usePendingConfirmations } from '../cards/confirmation/pending-confirmations';
+import { ToolCallGroupAccordion } from '../messages/ToolCallGroupAccordion';
 import { TOOL_ICONS } from './tool-config';
 import { ToolCall } from './ToolCall';
 
@@ -158,14 +159,19 @@ test('a running command shows its newest lines and its time, then how it ended',
   vi.useRealTimers();
 });
 
-test('a command that the person has not allowed yet does not say that it runs', () => {
+test('a command runs, and its time counts, only when the person has allowed it', () => {
+  vi.useFakeTimers({ now: 40_000 });
   const request = { callId: 'call', command: 'rm -rf old', reason: '', key: 'a', askedAt: 0 };
   usePendingConfirmations.setState({ commands: [request] });
-  render(<ToolCall part={part('bash', { status: 'calling', startedAt: 0 })} />);
-  fireEvent.click(head());
-  expect(text()).toMatch(/Waiting until you allow it\.\.\.$/);
-  act(() => usePendingConfirmations.setState({ commands: [] }));
-  expect(text()).toMatch(/Running\.\.\./);
+  const parts = [part('list_files', { callId: 'a' }), part('bash', { status: 'calling', startedAt: 0 })];
+  render(<ToolCallGroupAccordion parts={parts} isGrowing />);
+  fireEvent.click(screen.getAllByRole('button').at(-1)!);
+  expect(text()).toMatch(/Waiting for you.*Waiting until you allow it\.\.\.$/);
+  expect(screen.queryByLabelText('Running')).toBeNull();
+  act(() => dismissCommand(() => true));
+  act(() => void vi.advanceTimersByTime(2000));
+  expect(text()).toMatch(/Running.*Running\.\.\.2s$/);
+  vi.useRealTimers();
 });
 
 test('the link to the work of a sub-agent is there only when there is work to show', () => {

@@ -8,6 +8,7 @@ import { classNames } from '../../../lib/class-names';
 import { useLanguage } from '../../../lib/language';
 import { Spinner } from '../../ui/EmptyState';
 import { PartErrorBoundary } from '../../ui/PartErrorBoundary';
+import { useAwaitsConsent } from '../cards/confirmation/pending-confirmations';
 import type { QueryTab } from './results/QueryResult';
 import { getToolLook } from './tool-config';
 import { getErrorCode, type ToolCardStatus } from './tool-status';
@@ -19,7 +20,7 @@ export interface ToolCallCardProps extends Pick<
   ToolCallPart,
   'name' | 'args' | 'result' | 'liveOutput' | 'liveError' | 'startedAt'
 > {
-  /** Of a shell command, which may have to wait until the person allows it. */
+  /** Of a call that may have to wait until the person allows it. */
   callId?: string;
   status: ToolCardStatus;
   /** Latest progress event of a sub-agent, for a running call. */
@@ -37,6 +38,7 @@ export const ToolCallCard = memo(function ToolCallCard({ noPadding = false, ...c
   const text = TOOL_TEXT[language];
   const summary = useMemo(() => getSummary(name, args, result, language), [name, args, result, language]);
   const errorCode = useMemo(() => getErrorCode(result), [result]);
+  const isHeld = useAwaitsConsent(call.callId);
   const [isOpen, setIsOpen] = useState(status === 'error');
   const [queryTab, setQueryTab] = useState<QueryTab>('result');
   const [shownStatus, setShownStatus] = useState(status);
@@ -58,7 +60,7 @@ export const ToolCallCard = memo(function ToolCallCard({ noPadding = false, ...c
         <span className={classNames('font-medium', summary ? 'shrink-0' : 'truncate')}>{label}</span>
         {summary && <span className="tool-card-summary">{summary}</span>}
         <span className="ml-auto flex shrink-0 items-center gap-1.5">
-          {status === 'calling' && <Spinner label={text.running} />}
+          {status === 'calling' && <Spinner label={isHeld ? text.notAllowedYet : text.running} />}
           {status === 'done' && errorCode === undefined && (
             <CircleCheck className="text-success" aria-label={text.done} aria-hidden={false} role="img" />
           )}

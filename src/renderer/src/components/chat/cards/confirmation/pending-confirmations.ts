@@ -8,6 +8,8 @@ import type {
 
 interface PendingConfirmations {
   commands: Pending<BashConfirmRequest>[];
+  /** When the person has answered, by call id, in epoch milliseconds: an allowed command runs from then on. */
+  answeredAt: ReadonlyMap<string, number>;
   projects: Pending<ProjectConfirmRequest>[];
   questions: Pending<HilRequest>[];
 }
@@ -24,9 +26,14 @@ type Pending<Request> = Request & {
  */
 export const usePendingConfirmations = create<PendingConfirmations>(() => ({
   commands: [],
+  answeredAt: new Map(),
   projects: [],
   questions: [],
 }));
+
+/** Whether one of these tool calls may not run before the person has allowed it. */
+export const useAwaitsConsent = (...callIds: (string | undefined)[]): boolean =>
+  usePendingConfirmations(({ commands }) => commands.some(({ callId }) => callIds.includes(callId)));
 
 /** Subscribes to what agents ask; returns the unsubscribe function. */
 export function followConfirmations(): () => void {
@@ -67,10 +74,13 @@ const add = <Request extends { callId: string; askedAt?: number }>(
 ];
 
 export function dismissCommand(isMeant: (command: Pending<BashConfirmRequest>) => boolean): void {
-  const { commands } = usePendingConfirmations.getState();
-  if (commands.some(isMeant)) {
-    usePendingConfirmations.setState({ commands: commands.filter((command) => !isMeant(command)) });
-  }
+  const { commands, answeredAt } = usePendingConfirmations.getState();
+  const answered = commands.filter(isMeant);
+  if (answered.length === 0) return;
+  usePendingConfirmations.setState({
+    commands: commands.filter((command) => !isMeant(command)),
+    answeredAt: new Map([...answeredAt, ...answered.map(({ callId }) => [callId, Date.now()] as const)]),
+  });
 }
 
 function dismissQuestion(callId: string): void {

@@ -4,7 +4,7 @@ import { endOf } from '../../../../../../shared/cut-text';
 import { classNames } from '../../../../lib/class-names';
 import { useText } from '../../../../lib/language';
 import { Spinner } from '../../../ui/EmptyState';
-import { usePendingConfirmations } from '../../cards/confirmation/pending-confirmations';
+import { useAwaitsConsent, usePendingConfirmations } from '../../cards/confirmation/pending-confirmations';
 import { RunningLine } from '../ResultLines';
 import type { ToolCardStatus } from '../tool-status';
 import { TOOL_TEXT } from '../tool-texts';
@@ -34,11 +34,19 @@ interface RunningCommandProps extends Omit<BashLiveOutputProps, 'result' | 'stat
   isRunning: boolean;
 }
 
-function RunningCommand({ callId, args, isRunning, liveOutput, liveError, startedAt }: RunningCommandProps) {
+function RunningCommand({
+  callId = '',
+  args,
+  isRunning,
+  liveOutput,
+  liveError,
+  ...call
+}: RunningCommandProps) {
   const text = useText(TOOL_TEXT);
-  const elapsed = formatElapsed(useElapsedSeconds(isRunning ? startedAt : undefined));
-  const isAllowed = usePendingConfirmations(({ commands }) => !commands.some((one) => one.callId === callId));
-  if (!isAllowed) return <RunningLine>{text.notAllowedYet}</RunningLine>;
+  const isHeld = useAwaitsConsent(callId);
+  const startedAt = usePendingConfirmations(({ answeredAt }) => answeredAt.get(callId)) ?? call.startedAt;
+  const elapsed = formatElapsed(useElapsedSeconds(isRunning && !isHeld ? startedAt : undefined));
+  if (isHeld) return <RunningLine>{text.notAllowedYet}</RunningLine>;
   if (!liveOutput && !liveError) {
     return (
       <RunningLine>
