@@ -87,6 +87,20 @@ test('the screen shows a run that has begun, also when the job is paused meanwhi
   await app.api('scheduleDelete', id);
 });
 
+test('a run that still waits for its model does not count as running, and a pause leaves nothing of it', async () => {
+  await app.page.goto('http://app.localhost/?view=schedules');
+  model.reply({ status: 429, body: { error: { message: 'Try again in 5 minutes' } } });
+  const id = await createJob('Count the stars');
+  await app.page.locator('aside ::-p-text(Count the stars)').click();
+  await sees('Run History · 1');
+  const row = () => app.page.$eval(`[data-job="${id}"]`, (shown) => shown.textContent);
+  await expect.poll(row).toMatch(/^Count the starsActive/);
+  await press('Pause');
+  await sees('Run History · 0');
+  expect(await row()).toMatch(/^Count the starsPaused/);
+  await app.api('scheduleDelete', id);
+});
+
 test('a job that is deleted stops working', async () => {
   model.reply({ text: 'Let me move', ending: 'silence' });
   const id = await createJob('Tidy up');

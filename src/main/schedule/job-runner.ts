@@ -60,6 +60,9 @@ export async function runJob(
   }
 }
 
+/** Lets the window load the jobs and their conversations again. */
+const showRun = () => sendToMainWindow(SCHEDULED_JOBS_CHANGED);
+
 async function answer(job: ScheduleJob, signal: AbortSignal, onHold: (isOnHold: boolean) => void) {
   const { id, name, prompt, modelId, skillIds = [] } = job;
   const session = await createConversation(name);
@@ -76,15 +79,19 @@ async function answer(job: ScheduleJob, signal: AbortSignal, onHold: (isOnHold: 
     obeysGoalCommands: true,
     extraContext: NOBODY_IS_THERE,
     timeLimitMs: STUCK_RUN_MS,
-    onQuestionStored: async () => sendToMainWindow(SCHEDULED_JOBS_CHANGED), // it shows the run from now on
+    onQuestionStored: async () => showRun(),
     onWaiting: (isWaiting) => {
       isOnHold = isWaiting && session.getMessageCount() <= 1;
       onHold(isOnHold);
+      showRun();
     },
     signal,
   });
   const sessionId = session.getSessionId();
   const isAsked = activeChatRuns.isActive(sessionId) || activeChatRuns.hasQueuedMessage(sessionId);
-  if (isOnHold && signal.aborted && !isAsked) await deleteConversation(sessionId); // it holds the prompt alone
+  if (isOnHold && signal.aborted && !isAsked) {
+    await deleteConversation(sessionId); // it holds the prompt alone
+    showRun();
+  }
   return outcome;
 }

@@ -105,7 +105,8 @@ export class ScheduleService {
   }
 
   listJobs(): ScheduleJob[] {
-    return this.#store.jobs.map((job) => (this.#runs.has(job.id) ? { ...job, isRunning: true } : job));
+    const isRunning = ({ id }: ScheduleJob) => this.#runs.get(id)?.isOnHold === false;
+    return this.#store.jobs.map((job) => (isRunning(job) ? { ...job, isRunning: true } : job));
   }
 
   getJob(id: string): ScheduleJob | undefined {
