@@ -67,7 +67,9 @@ export interface QuestionsRefusedEntry extends RecordEnvelope {
 
 /** Token usage that the endpoint reported for the newest answer. */
 export interface LastRealUsage {
+  /** 0 if the endpoint counts nothing. */
   inputTokens: number;
+  /** An estimate if the endpoint counts nothing. */
   totalTokens: number;
   /** Absent in older records. */
   providerId?: string;

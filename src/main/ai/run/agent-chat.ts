@@ -139,13 +139,15 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
   if (sessionId) activeChatRuns.start(sessionId, agent);
 
   let usage: Usage | undefined;
+  /** The size of the context as the window shows it. */
+  let used = 0;
   const onTurn = (counted?: Usage) => {
     usage = counted ?? usage;
     const reported = counted ? tokensOf(counted) : 0;
     spentTokens += reported;
     const next = countNextRequest(agent.state);
-    const total = getAutoCompactTokenThreshold();
-    sender.send(IPC_CHANNELS.AI_TOKEN_USAGE, { sessionId, used: reported || next, total });
+    used = reported || next;
+    sender.send(IPC_CHANNELS.AI_TOKEN_USAGE, { sessionId, used, total: getAutoCompactTokenThreshold() });
     if (!compaction.checkTokenCount(next, counted?.input ?? 0)) return;
     logger.info('The context has to be compacted before the next model call. Tokens:', next);
     agent.abort();
@@ -153,7 +155,7 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
   const work = followAgent(agent, { live, session, onTextDelta: chat.onTextDelta, onTurn });
   const rebuildContext = async () => {
     agent.state.messages = await buildContext(chat, opened);
-    usage = undefined; // it counted messages that are now compacted
+    [usage, used] = [undefined, 0]; // they counted messages that are now compacted
   };
   const { isUnattended, getLastingContext = () => '' } = chat;
   const { ask, askOn, compactIfDue } = askThroughCompactions({
@@ -191,7 +193,7 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
       });
     }
     if (!isUnattended && endsSilently(agent.state.messages)) throw errorOf(FAILURES.silentAfterTools);
-    if (usage) storeUsage(chat, usage);
+    if (used > 0) storeUsage(chat, used, usage);
     // The answer is complete: a compaction that fails now is a notice in the window, not an error of the answer.
     await compaction.compactIfDue({ isWorking: false }).catch(() => {});
   } catch (cause) {
@@ -333,13 +335,11 @@ async function storeQuestion(chat: AgentChat): Promise<void> {
   });
 }
 
-/** Stores the token usage for the next request. */
-function storeUsage({ session, config }: AgentChat, usage: Usage): void {
-  const { input } = usage;
-  if (input <= 0) return;
+/** Stores the token usage for the next request, and for the window that opens the conversation again. */
+function storeUsage({ session, config }: AgentChat, totalTokens: number, usage?: Usage): void {
   const { providerId, modelId } = config;
   try {
-    session?.appendRealUsage({ inputTokens: input, totalTokens: tokensOf(usage), providerId, modelId });
+    session?.appendRealUsage({ inputTokens: usage?.input ?? 0, totalTokens, providerId, modelId });
   } catch (error) {
     logger.warn('Failed to persist real usage for baseline:', error);
   }

@@ -143,6 +143,16 @@ test('the window is told how full the context is against one limit, also when th
   ]);
 });
 
+test('a conversation whose endpoint counts nothing is as full after it was opened again as before', async () => {
+  const { model, session, events, say } = await openConversation();
+  model.reply({ text: 'Hello!', usage: null });
+  await say('Hi');
+  const told = events.findLast(([channel]) => channel === IPC_CHANNELS.AI_TOKEN_USAGE);
+  const used = session.getLastRealUsage()?.totalTokens;
+  expect(used).toBeGreaterThan(1000); // with the system prompt and the tools
+  expect(told?.[1]).toMatchObject({ used });
+});
+
 test('the calls of a sub-agent count for the budget of the goal, which it cannot replace', async () => {
   const { model, session, say } = await openConversation();
   setSubagentEnabled(true);
