@@ -521,6 +521,13 @@ export const FAILURES = {
     en: 'The agent had not seen all that stands in this file now, so nothing was written',
     zh: 'AI 尚未看到此文件现在的全部内容，因此没有写入',
   }),
+  readTooLate: row(
+    'when you composed this call, you did not know yet what stands in the file. If your text still fits, send it once more',
+    {
+      en: 'The agent did not know yet what stands in this file, so nothing was written',
+      zh: 'AI 当时还不知道此文件的内容，因此没有写入',
+    },
+  ),
   notAFolder: row('Path is not a directory', { en: 'This is not a folder', zh: '此路径不是文件夹' }),
   canvasNoteChanged: row(
     'somebody has changed {path}, the note of this canvas. Read it and update the canvas before you publish it again',

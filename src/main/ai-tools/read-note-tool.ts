@@ -2,7 +2,7 @@ import type { FileHandle } from 'node:fs/promises';
 
 import { Type } from 'typebox';
 
-import { withPlainFile } from '../../platform/files';
+import { fileState, withPlainFile } from '../../platform/files';
 import { startOf } from '../../shared/cut-text';
 import { errorOf, FAILURES } from '../../shared/failures';
 import { codeOf } from '../../shared/values';
@@ -41,13 +41,13 @@ export const readNoteContentTool = defineTool({
     const seen = seenFiles();
     const isWhole = firstLine <= 1 && firstCharacter <= 1;
     const mayMissPart = !isWhole && (await seen?.hasChanged(fullPath));
-    if (!mayMissPart) await seen?.rememberRead(fullPath);
+    const state = fileState(fullPath);
     const rest = await readFrom(fullPath, firstLine).catch(async (error) => {
       throw codeOf(error) === 'ENOENT' ? await missingNote(path.trim(), fullPath) : error;
     });
     if (isOtherEncoding(rest)) throw errorOf(FAILURES.otherEncoding);
     const text = rest.slice(Math.max(firstCharacter - 1, 0));
-    if (mayMissPart) await seen?.rememberShown(fullPath, text);
+    await (mayMissPart ? seen?.rememberShown(fullPath, text) : seen?.rememberRead(fullPath, state));
     return { content: text.length > MAX_CHARS ? `${startOf(text, MAX_CHARS)}\n...(truncated)` : text };
   },
 });

@@ -18,8 +18,10 @@ import { readNoteContentTool } from './read-note-tool';
 import { writeFileTool } from './write-file-tool';
 
 const REFUSAL = { error: expect.stringContaining('you have not seen all that stands in this file') };
+const TOO_LATE = { error: expect.stringContaining('If your text still fits, send it once more') };
 const WRITTEN = { backedUp: true };
-const COMMIT = 'git add . && git -c user.name=Ada -c user.email=ada@example.org commit -qm Notes';
+const REPOSITORY = 'git init -qb notes && git config user.name Ada && git config user.email ada@example.org';
+const COMMIT = 'git add . && git commit -qm Notes';
 
 let vault = '';
 let session: MarigroveSessionManager;
@@ -162,7 +164,7 @@ test.each([
   chmodSync(join(vault, 'sync.sh'), 0o755);
   const change = 'echo two >> essay.md && echo Fresh > new.md';
   await call('bash', {
-    command: `git init -q && ${COMMIT} && ${change} && ${COMMIT} && git checkout -q HEAD~1`,
+    command: `${REPOSITORY} && ${COMMIT} && ${change} && ${COMMIT} && git checkout -q HEAD~1`,
   });
   await call('read_note_content', {});
   session.appendUserMessage('Bring the newest notes, and add a part');
@@ -171,11 +173,53 @@ test.each([
   expect(await call('write_file', { path: 'new.md', content: 'Mine' })).toEqual(REFUSAL);
 });
 
+test.each([
+  'git checkout -q -b fresh && echo a > k.md && git add . && git commit -qm merge',
+  'echo a > k.md && git add k.md && git reset -q k.md',
+  'git merge -q later && echo a > k.md',
+  `echo a > k.md && ${COMMIT} && git pull -q --rebase . notes`,
+])('what the agent writes itself is its own also in %j', async (command) => {
+  const later = `git checkout -qb later && echo new > new.md && ${COMMIT} && git checkout -q notes`;
+  await call('bash', { command: `${REPOSITORY} && ${COMMIT} && ${later}` });
+  await call('read_note_content', {});
+  session.appendUserMessage('Write a note');
+  await call('bash', { command: `${command} && echo two >> essay.md` });
+  expect(await write()).toMatchObject(WRITTEN);
+  expect(await call('write_file', { path: 'k.md', content: 'b' })).toMatchObject(WRITTEN);
+  if (existsSync(join(vault, 'new.md'))) {
+    expect(await call('write_file', { path: 'new.md', content: 'b' })).toEqual(REFUSAL);
+  }
+});
+
+test.each(['git merge later', 'git checkout later essay.md', 'git restore -s later -- "essay.md"'])(
+  'what %j puts into a note that the agent knows was written by others',
+  async (command) => {
+    const commit = (text: string) => `echo ${text} > essay.md && ${COMMIT}`;
+    const begin = `${REPOSITORY} && ${COMMIT} && git checkout -qb later && ${commit('two')}`;
+    await call('bash', { command: `${begin} && git checkout -q notes && ${commit('three')}` });
+    await call('read_note_content', {});
+    await call('bash', { command });
+    expect(await write()).toEqual(REFUSAL);
+  },
+);
+
+test('a note that the agent has seen without its name is not replaced when a person has changed it since', async () => {
+  session.appendUserMessage('Read my notes');
+  await call('bash', { command: 'cat *.md' });
+  await wait(10);
+  change();
+  await wait(10);
+  session.appendUserMessage('Correct the typo');
+  expect(await write()).toEqual(REFUSAL);
+});
+
 test('a note that a command of the agent has just made is its own', async () => {
   session.appendUserMessage('Begin two chapters');
   const command = 'for number in 1 2; do echo "# Chapter" > "Chapter $number.md"; done';
-  await call('bash', { command: `${command}; git init -q && ${COMMIT}` });
+  await call('bash', { command: `${command}; ${REPOSITORY} && ${COMMIT}` });
   await writeFileAtomic(join(vault, 'Chapter 2.md'), 'Typed by a person');
+  session.appendUserMessage('Go on');
+  session = await MarigroveSessionManager.open(session.getSessionFile(), vault);
   expect(await call('write_file', { path: 'Chapter 1.md', content: 'Once' })).toMatchObject(WRITTEN);
   expect(await call('write_file', { path: 'Chapter 2.md', content: 'Then' })).toEqual(REFUSAL);
 });
@@ -183,7 +227,8 @@ test('a note that a command of the agent has just made is its own', async () => 
 test('a note that has come into being since the question is not replaced unseen', async () => {
   session.appendUserMessage('Write my journal');
   expect(await write()).toMatchObject(WRITTEN); // it was there before
-  putFiles(vault, { 'journal.md': 'Somebody else was quicker.' });
+  putFiles(vault, { 'journal.md': 'Somebody else was quicker.', 'empty.md': '' });
+  expect(await call('write_file', { path: 'empty.md', content: 'Today' })).toMatchObject(WRITTEN);
   const writeJournal = () => call('write_file', { path: 'journal.md', content: 'Today' });
   expect(await writeJournal()).toEqual(REFUSAL);
   await call('read_note_content', { path: 'journal.md' });
@@ -201,7 +246,7 @@ test('a note that somebody has deleted or moved is not made anew at once, but on
   expect(await write()).toMatchObject({ backedUp: false });
 });
 
-test('in a conversation of another program a note is known as it was at the last call with its name', async () => {
+test('in a conversation of another program a note is known as it was when that began', async () => {
   session.appendUserMessage('Read my essay');
   session.appendAssistantMessage([{ type: 'toolCall', name: 'open_note', arguments: { file: 'essay.md' } }]);
   await wait(10);
@@ -221,12 +266,14 @@ test('a note that the person attaches is known from then on, with all that stand
   expect(await write()).toEqual(REFUSAL);
 });
 
-test('outside the vault, where only commands read, the second call writes', async () => {
+test('outside the vault, where only commands read, the next answer writes', async () => {
   const path = join(makeVault(), 'report.md');
-  const report = () => call('write_file', { path, content: 'new' });
+  const report = (answer?: CallingAnswer) => call('write_file', { path, content: 'new' }, '1', answer);
   await report();
   writeFileSync(path, 'by hand');
-  expect(await report()).toEqual(REFUSAL);
+  const answer = { callCount: 2 };
+  expect(await report(answer)).toEqual(REFUSAL);
+  expect(await report(answer)).toEqual(TOO_LATE);
   expect(await report()).toMatchObject(WRITTEN);
 });
 
@@ -257,10 +304,10 @@ test('a long note that the person attaches is known once the model has read on, 
 test('what was composed together with the reading replaces nothing that was unseen then', async () => {
   const answer = { callCount: 2 };
   const callAtOnce = (name: string, params: object) => call(name, params, '1', answer);
-  await callAtOnce('read_note_content', {});
-  expect(await callAtOnce('write_file', { content: 'new' })).toEqual(REFUSAL);
+  await callAtOnce('bash', { command: 'sed -n 1,200p essay.md' });
+  expect(await callAtOnce('write_file', { content: 'new' })).toEqual(TOO_LATE);
   expect(await callAtOnce('edit_file', EDIT)).toMatchObject(WRITTEN);
-  expect(await callAtOnce('write_file', { content: 'new' })).toEqual(REFUSAL);
+  expect(await callAtOnce('write_file', { content: 'new' })).toEqual(TOO_LATE);
   expect(await write()).toMatchObject(WRITTEN);
 
   await expect(callAtOnce('read_note_content', { path: 'tea.md' })).rejects.toThrow('There is no note');
@@ -270,7 +317,16 @@ test('what was composed together with the reading replaces nothing that was unse
   expect(await callAtOnce('write_file', { path: 'tea.md', content: 'black' })).toMatchObject(WRITTEN);
   putFiles(vault, { 'tea.md': 'white' });
   await callAtOnce('bash', { command: 'cat tea.md' });
-  expect(await callAtOnce('write_file', { path: 'tea.md', content: 'black' })).toEqual(REFUSAL);
+  expect(await callAtOnce('write_file', { path: 'tea.md', content: 'black' })).toEqual(TOO_LATE);
+});
+
+test('a reading that has failed is none', async () => {
+  await call('read_note_content', {});
+  writeFileSync(join(vault, 'essay.md'), Buffer.from('bdf1ccecccecc6f8badcbac3', 'hex')); // Chinese in GBK
+  await expect(call('read_note_content', {})).rejects.toThrow('UTF-8');
+  expect(await write()).toEqual(REFUSAL);
+  await call('bash', { command: 'iconv -f GBK -t UTF-8 essay.md' });
+  expect(await write()).toMatchObject(WRITTEN);
 });
 
 test('a long note is known once the agent has read all of its parts, and not when it has left one out', async () => {
@@ -285,7 +341,7 @@ test('a long note is known once the agent has read all of its parts, and not whe
   expect(await write()).toMatchObject(WRITTEN);
 });
 
-test.each(['cat', 'cat -n', 'grep -n ""'])(
+test.each(['cat', 'cat -n', 'grep -n ""', 'nl'])(
   '%s shows a note with the line ends of Windows',
   async (command) => {
     await call('read_note_content', {});
@@ -303,12 +359,16 @@ test('a call that a model has only written as text changes no file that the conv
   expect(await written('write_file', { content: 'new' })).toMatchObject({
     error: expect.stringContaining('Read it first'),
   });
+  await call('bash', { command: 'ls -l essay.md' });
   expect(await written('edit_file', edit)).toMatchObject(REFUSAL);
   expect(read()).toBe('one');
   expect(await written('write_file', { path: 'tea.md', content: 'green' })).toMatchObject({ path: 'tea.md' });
   await written('read_note_content', {});
   expect(await written('edit_file', edit)).toMatchObject(WRITTEN);
   expect(read()).toBe('two');
+  putFiles(vault, { 'long.md': `one${' '.repeat(5_000_000)}` });
+  await written('read_note_content', { path: 'long.md' });
+  expect(await written('edit_file', { path: 'long.md', ...edit })).toMatchObject(WRITTEN);
 });
 
 test('a word of a command may be longer than any path', async () => {

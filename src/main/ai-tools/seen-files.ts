@@ -9,7 +9,7 @@ import { errorOf, FAILURES } from '../../shared/failures';
 import { startStopwatch } from '../../shared/stopwatch';
 import { tryTo } from '../../shared/values';
 import { onlyReads } from '../bash/only-reads';
-import { withoutHereDocuments, withoutNotes, withoutTexts } from '../bash/shell-syntax';
+import { withoutHereDocuments } from '../bash/shell-syntax';
 import { pathInVault } from '../vault/current-vault';
 import { notSeen } from '../vault/files/require-seen';
 import { expandHome } from '../vault/files/vault-path';
@@ -17,6 +17,7 @@ import { findMovedNote } from '../vault/notes/find-moved-note';
 import { indexNow } from '../vault/notes/note-files';
 import { getIndexer } from '../vault/open-index';
 import { callingAnswer, callingSession, callingSubagent } from './calling-session';
+import { followBroughtTexts } from './follow-brought-texts';
 import { decodeAny } from './text-encoding';
 
 /** A larger file is no text that a model writes anew from memory. */
@@ -24,11 +25,6 @@ const MAX_SIZE = 5_000_000;
 const MAX_NAMED_FILES = 50;
 /** During a longer command somebody may have written other files from outside. */
 const QUICK_MS = 5000;
-/** It brings texts from other computers and other times. */
-const BRINGS_TEXTS =
-  /\bgit\s[^|&;\n]*\b(?:am|apply|checkout|cherry-pick|merge|pull|rebase|reset|restore|revert|stash|switch)\b|\b(?:rclone|rsync)\s/;
-/** By its name. Many have no extension. */
-const SCRIPT = /(?:\.\w*sh|[\\/][^.\\/]+)$/;
 const MAX_DIGESTS = 10_000;
 
 /** Where an agent keeps the digests of the files that it has seen. A conversation stores them in its session file. */
@@ -37,12 +33,12 @@ interface SeenDigests {
   setSeenDigest(path: string, digest: string): void;
   /** Of all files, with their paths; the newest one last. */
   getSeenDigests(): [path: string, digest: string][];
-  /** For a file without a digest: the agent cannot know what was written after this time, in epoch milliseconds. */
-  getKnownUntil(path: string): number;
+  /** When the agent was first asked, in epoch milliseconds. It may have seen any file since, as a command shows it. */
+  getStart(): number;
+  /** When quick commands of the agent ran that may have written files, in epoch milliseconds. */
+  getWritingTimes(): [start: number, end: number][];
+  addWritingTime(start: number, end: number): void;
 }
-
-/** When the quick commands of an agent ran that may have written files, in epoch milliseconds. */
-const writingTimes = new WeakMap<SeenDigests, { start: number; end: number }[]>();
 
 /** Instead of a digest: the agent knows that there is no such file any more. */
 const GONE = '';
@@ -62,10 +58,13 @@ export class SubagentMemory implements SeenDigests {
   readonly id = Symbol('sub-agent');
   private readonly startedAt = Date.now();
   private readonly digests: [path: string, digest: string][] = [];
+  private readonly writingTimes: [start: number, end: number][] = [];
   getSeenDigest = (path: string) => this.digests.findLast(([file]) => file === path)?.[1];
   setSeenDigest = (path: string, digest: string) => void this.digests.push([path, digest]);
   getSeenDigests = () => this.digests;
-  getKnownUntil = () => this.startedAt;
+  getStart = () => this.startedAt;
+  getWritingTimes = () => this.writingTimes;
+  addWritingTime = (start: number, end: number) => void this.writingTimes.push([start, end]);
 }
 
 /**
@@ -84,21 +83,21 @@ export class SeenFiles {
     return this.newlyRead.has(path) || this.hasChanged(path);
   }
 
-  /** A file that the agent never touched counts as changed only when it has come into being since the question. */
-  async hasChanged(path: string): Promise<boolean> {
+  /** A file that the agent has neither read nor written by its name counts as changed when that was since its first question. */
+  async hasChanged(path: string, known = this.memory.getSeenDigest(path)): Promise<boolean> {
     const digest = await readDigest(path);
     if (digest === undefined) return false;
-    const known = this.memory.getSeenDigest(path);
     if (known !== undefined) return digest !== known;
     if (await this.hasSeen(path)) return false; // at another path
-    const changedAt = Math.floor(tryTo(() => statSync(path).ctimeMs) ?? 0); // also of a rename, unlike `mtimeMs`
-    return changedAt > this.memory.getKnownUntil(path) && !this.isByCommand(path, changedAt);
+    const { size = 0, ctimeMs = 0 } = tryTo(() => statSync(path)) ?? {};
+    const changedAt = Math.floor(ctimeMs); // also of a rename, unlike `mtimeMs`
+    return size > 0 && changedAt > this.memory.getStart() && !this.isByCommand(path, changedAt);
   }
 
   /** Whether a command of the agent has made a file that it did not name, as a loop does. */
   private isByCommand(path: string, changedAt: number): boolean {
-    const times = writingTimes.get(this.memory) ?? [];
-    return times.some(({ start, end }) => changedAt >= start && changedAt <= end) && !isOwnChange(path);
+    const times = this.memory.getWritingTimes();
+    return times.some(([start, end]) => changedAt >= start && changedAt <= end) && !isOwnChange(path);
   }
 
   /** Whether the agent had read or written the file before it composed the call, whatever stands in it now. */
@@ -113,10 +112,14 @@ export class SeenFiles {
     return this.memory.getSeenDigests().some(([, seen]) => seen === digest);
   }
 
-  /** Call it before the agent reads a file: somebody may save it right after that. */
-  async rememberRead(path: string): Promise<void> {
-    if (existsSync(path) && !(await this.hasSeen(path))) this.newlyRead.add(path);
-    await this.remember(path);
+  /** Call it once the agent has read a file, with its state before that: somebody may have saved it since. */
+  async rememberRead(path: string, state = stateOf(path)): Promise<void> {
+    const isNew = !(await this.hasSeen(path));
+    const digest = (await readDigest(path)) ?? state; // of a file that is too large
+    if (digest === undefined || stateOf(path) !== state) return;
+    if (isNew) this.newlyRead.add(path);
+    this.memory.setSeenDigest(path, digest);
+    await indexNow(path);
   }
 
   /** Call it with the text that was written: somebody may save the file right after that. */
@@ -177,18 +180,20 @@ export class SeenFiles {
     else if (this.memory.getSeenDigest(path)) this.memory.setSeenDigest(path, GONE);
   }
 
-  /** For what may be only a part of a file: then the model still has not seen the rest, or what somebody has added there. */
-  async rememberShown(path: string, shown: string): Promise<void> {
-    const [digest, known] = [await readDigest(path), this.memory.getSeenDigest(path)];
+  /**
+   * For what may be only a part of a file: then the model still has not seen the rest, or what somebody has added there. Of a
+   * file that it may replace unread, a part counts only when the person has attached it.
+   */
+  async rememberShown(path: string, shown: string, isAttached = false): Promise<void> {
+    const [state, digest, known] = [stateOf(path), await readDigest(path), this.memory.getSeenDigest(path)];
     if (digest === undefined || digest === known) return;
     const text = plain(decodeAny((await readSmallFile(path)) ?? Buffer.of()));
     const part = PART + digest;
     const start = known?.startsWith(part) ? Number(known.slice(part.length)) : 0;
     const end = start + lengthShown(text.slice(start), shown);
-    if (end === text.length) await this.rememberRead(path);
-    else if (await this.hasSeen(path)) return;
-    else if (end > start) this.memory.setSeenDigest(path, `${part}${end}`);
-    else if (known === undefined) this.memory.setSeenDigest(path, PART);
+    if (end === text.length) return this.rememberRead(path, state);
+    if ((await this.hasSeen(path)) || !(isAttached || (await this.hasChanged(path)))) return;
+    this.memory.setSeenDigest(path, end > start ? `${part}${end}` : (known ?? PART));
   }
 
   /**
@@ -196,43 +201,32 @@ export class SeenFiles {
    * the program has written meanwhile comes from somebody else.
    */
   async followCommand(command: string, folder: string): Promise<(output: string) => Promise<void>> {
-    const named = new Map<string, { look: Look; hasChanged: boolean }>();
-    for (const path of filesNamedIn(command, folder)) {
-      named.set(path, { look: lookAt(path), hasChanged: await this.hasChanged(path) });
-    }
     const mayWrite = !onlyReads(command);
-    const bringsTexts = mayWrite && (await mayBringTexts(command, [...named.keys()]));
-    const others = mayWrite ? await this.findUnchanged() : new Map<string, Look>();
+    const named = filesNamedIn(command, folder);
+    const known = new Map(mayWrite ? this.memory.getSeenDigests() : []);
+    const before = new Map<string, { state?: string; ownState?: string; hasChanged: boolean }>();
+    const pause = createPacer();
+    for (const path of new Set([...named, ...known.keys()])) {
+      const [state, ownState] = [stateOf(path), lastOwnState(path)];
+      before.set(path, { state, ownState, hasChanged: await this.hasChanged(path, known.get(path)) });
+      await pause();
+    }
+    const findBrought = mayWrite ? followBroughtTexts(command, folder) : () => undefined;
     const start = Date.now();
     const elapsed = startStopwatch();
     return async (output) => {
-      const isOwnText = mayWrite && elapsed() < QUICK_MS && !bringsTexts;
-      for (const [path, { look, hasChanged }] of named) {
-        const isBrought = bringsTexts && stateOf(path) !== look.state && !(await this.hasSeen(path));
-        const isOfOthers = hasChanged || isBrought || isWrittenSince(look, path);
-        if (isOfOthers || !mayWrite) await this.rememberShown(path, output);
-        if (!isOfOthers) await this.rememberAfterCommand(path);
+      const isQuick = mayWrite && elapsed() < QUICK_MS;
+      const isBrought = findBrought();
+      for (const [path, { state, ownState, hasChanged }] of before) {
+        const isNamed = named.has(path);
+        const isByCommand = stateOf(path) !== state && lastOwnState(path) === ownState && !isOwnChange(path);
+        const isOwnText = (isNamed || isQuick) && !isBrought?.(path);
+        if (mayWrite && isByCommand && !hasChanged && (isOwnText || (await this.hasSeen(path))))
+          await this.rememberAfterCommand(path);
+        else if (isNamed) await this.rememberShown(path, output);
       }
-      for (const [path, look] of others) {
-        if (named.has(path) || stateOf(path) === look.state || isWrittenSince(look, path)) continue;
-        if (isOwnText || (await this.hasSeen(path))) await this.rememberAfterCommand(path);
-      }
-      if (!isOwnText) return;
-      const times = writingTimes.get(this.memory) ?? [];
-      writingTimes.set(this.memory, [...times, { start, end: Date.now() }]);
+      if (isQuick && !isBrought) this.memory.addWritingTime(start, Date.now());
     };
-  }
-
-  /** The files that are still as the agent knows them. */
-  private async findUnchanged(): Promise<Map<string, Look>> {
-    const unchanged = new Map<string, Look>();
-    const pause = createPacer();
-    for (const [path, known] of new Map(this.memory.getSeenDigests())) {
-      const look = lookAt(path);
-      if (look.state !== undefined && (await readDigest(path)) === known) unchanged.set(path, look);
-      await pause();
-    }
-    return unchanged;
   }
 }
 
@@ -273,7 +267,7 @@ const plain = (text: string): string => text.replaceAll('\r', '').trim();
 
 /** How much of a text was shown, from its beginning on, with or without numbers before the lines. */
 function lengthShown(text: string, output: string): number {
-  const shown = plain(`${output}\n${output.replace(/^ *\d+[\t:]/gm, '')}`);
+  const shown = plain(`${output}\n${output.replace(/^ *(?:\d+[\t:]|$)/gm, '')}`);
   const start = shown.indexOf(text.slice(0, MIN_PIECE_LENGTH));
   let length = 0;
   while (start >= 0 && length < text.length && text[length] === shown[start + length]) length++;
@@ -282,16 +276,6 @@ function lengthShown(text: string, output: string): number {
 
 /** Undefined also for a word of a command that cannot be a path. */
 const stateOf = (path: string) => tryTo(() => fileState(path));
-
-interface Look {
-  state?: string;
-  ownState?: string;
-}
-const lookAt = (path: string): Look => ({ state: stateOf(path), ownState: lastOwnState(path) });
-
-/** Whether the program has written the file since, also when a command has changed it once more after that. */
-const isWrittenSince = ({ state, ownState }: Look, path: string): boolean =>
-  lastOwnState(path) !== ownState || (stateOf(path) !== state && isOwnChange(path));
 
 /** Cache: a file that is still in the state in which it was read last is not read again. */
 const digests = new Map<string, { state: string; digest: string }>();
@@ -323,15 +307,8 @@ const readSmallFile = (path: string): Promise<Buffer | undefined> =>
     return buffer.subarray(0, bytesRead);
   }).catch(() => undefined);
 
-/** Whether a command brings texts that its agent has not written, by itself or with a script that it names. */
-async function mayBringTexts(command: string, files: string[]): Promise<boolean> {
-  const { command: text, runsTexts } = withoutNotes(command);
-  const scripts = await Promise.all(files.filter((path) => SCRIPT.test(path)).map(readSmallFile));
-  return [runsTexts ? text : withoutTexts(text), ...scripts].some((part) => BRINGS_TEXTS.test(String(part)));
-}
-
 /** All words of a command as paths, because any of them may be a file. */
-function filesNamedIn(command: string, startFolder: string): string[] {
+function filesNamedIn(command: string, startFolder: string): Set<string> {
   const words = withoutHereDocuments(command).match(/(?:\\.|"[^"]*"|'[^']*'|[^\s"'\\|&;<>()])+/g) ?? [];
   const files = new Set<string>();
   let folder = startFolder;
@@ -340,5 +317,5 @@ function filesNamedIn(command: string, startFolder: string): string[] {
     if (words[index - 1] === 'cd') folder = path;
     else files.add(path);
   }
-  return [...files];
+  return files;
 }

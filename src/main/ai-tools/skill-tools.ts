@@ -73,8 +73,9 @@ export const loadSkillTool = defineTool({
       try {
         const skill = findSkill(vaultPath, skillId);
         if (!skill) return notFound(skillId);
+        const content = readBody(readUtf8Sync(skill.filePath)).trim();
         await seenFiles()?.rememberRead(skill.filePath);
-        return { ...describe(vaultPath, skill), content: readBody(readUtf8Sync(skill.filePath)).trim() };
+        return { ...describe(vaultPath, skill), content };
       } catch (error) {
         logger.warn('Failed to load directory-based skill:', error);
         return notFound(skillId);

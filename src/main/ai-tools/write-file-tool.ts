@@ -10,9 +10,9 @@ import { getVaultPath, pathInVault } from '../vault/current-vault';
 import { backUp } from '../vault/files/back-up';
 import { changeFile } from '../vault/files/change-file';
 import { resolveToolPath } from '../vault/files/path-validator';
-import { notSeen, requireFolder } from '../vault/files/require-seen';
+import { requireFolder, requireSeen } from '../vault/files/require-seen';
 import { makeFolderAnywhere } from '../vault/files/vault-folder';
-import { expandHome, safeJoinVault } from '../vault/files/vault-path';
+import { expandHome } from '../vault/files/vault-path';
 import { allowPreview, indexNow } from '../vault/notes/note-files';
 import { defineTool } from './define-tool';
 import { requireKnown, seenFiles } from './seen-files';
@@ -45,11 +45,7 @@ export const writeFileTool = defineTool({
     await requireKnown(fullPath, callId);
     const seen = seenFiles();
     const write = async () => {
-      if (await seen?.hasUnseen(fullPath)) {
-        // Outside the vault the next call writes: only commands read there, and not every file whole.
-        if (!safeJoinVault(getVaultPath(), fullPath)) await seen?.remember(fullPath);
-        return { error: notSeen(fullPath).message };
-      }
+      await requireSeen(fullPath, seen);
       const gone = await seen?.findGone(fullPath);
       if (gone) return { error: describeGone(gone.place) };
       await requireFolder(fullPath, seen);

@@ -222,7 +222,7 @@ async function readEditedNote(
 /** Throws once when an agent would replace what a person has written into the note of its canvas. */
 async function requireSeenNote(note: string, reader: Reader): Promise<void> {
   if (await reader.hasSeen(note)) return;
-  await reader.remember(note);
+  await reader.rememberRead(note);
   throw errorOf(FAILURES.canvasNoteChanged, { path: pathInVault(note) });
 }
 

@@ -1,5 +1,5 @@
 import { realpathSync, statSync } from 'node:fs';
-import { basename, dirname, isAbsolute, relative, resolve } from 'node:path';
+import { dirname, isAbsolute, relative, resolve } from 'node:path';
 
 import {
   createSession,
@@ -399,16 +399,22 @@ export class MarigroveSessionManager {
     });
   }
 
-  /**
-   * For a file without a digest, in epoch milliseconds: the model cannot know what was written after its newest question. In
-   * a conversation of another program, that is after the last call before it that named the file.
-   */
-  getKnownUntil(path: string): number {
-    const entries = this.getEntries();
-    const question = entries.findLastIndex(isQuestion);
-    const name = basename(path);
-    const call = entries.findLast((entry, at) => at < question && callsWith(name, entry));
-    return Date.parse((call ?? entries[question])?.timestamp ?? '') || Infinity;
+  /** When the first question was asked, in epoch milliseconds. */
+  getStart(): number {
+    return Date.parse(this.getEntries().find(isQuestion)?.timestamp ?? '') || Infinity;
+  }
+
+  /** When commands of the conversation ran that may have written files, in epoch milliseconds. */
+  getWritingTimes(): [start: number, end: number][] {
+    return this.getEntries().flatMap((entry) => {
+      if (!isCustom(entry, 'writing_time') || !isRecord(entry.data)) return [];
+      return [[Number(entry.data.start), Number(entry.data.end)]];
+    });
+  }
+
+  /** Goes to the disk with the next entry, as does what the conversation has seen. */
+  addWritingTime(start: number, end: number): void {
+    this.session.appendCustom('writing_time', { start, end });
   }
 
   /** Goes to the disk with the next entry, which holds what the model got to read. */
@@ -520,17 +526,6 @@ const isCustom = (entry: SessionEntry, customType: string): entry is SessionCust
 
 const isQuestion = (entry: SessionEntry): entry is SessionMessageEntry =>
   entry.type === 'message' && entry.message.role === 'user';
-
-/** Whether an answer calls a tool with a text that holds this one. */
-const callsWith = (text: string, entry: SessionEntry): boolean =>
-  entry.type === 'message' &&
-  Array.isArray(entry.message.content) &&
-  entry.message.content.some(
-    (block) =>
-      isRecord(block) &&
-      isRecord(block.arguments) &&
-      Object.values(block.arguments).some((value) => typeof value === 'string' && value.includes(text)),
-  );
 
 const sizeOf = (path: string): number | undefined =>
   tryTo(() => statSync(path, { throwIfNoEntry: false })?.size);

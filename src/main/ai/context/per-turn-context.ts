@@ -58,7 +58,7 @@ export async function buildPerTurnContext(turn: Turn): Promise<string> {
   const referencedDocs = vaultPath ? await readReferencedDocs(vaultPath, docRefs, maxTokens) : [];
   const seen = session && new SeenFiles(session);
   const shown = referencedDocs.map(({ content }) => content).join('\n');
-  for (const path of docRefs) await seen?.rememberShown(resolve(vaultPath, path), shown);
+  for (const path of docRefs) await seen?.rememberShown(resolve(vaultPath, path), shown, true);
   const inbox = tryTo(() => getInboxFolder(vaultPath));
   let context = buildContextText({
     ...describeMoment(vaultPath, session),

@@ -11,11 +11,13 @@ export interface Reader {
   /** Whether the agent has seen all that stands in a file now. */
   hasSeen(path: string): Promise<boolean>;
   remember(path: string, written?: string): Promise<void>;
+  /** The same for a file that the agent gets to know only now: the other calls of this answer were composed before. */
+  rememberRead(path: string): Promise<void>;
   /** The folder of this path that is no longer there, and where its notes are now, if that is known. Told once. */
   findMovedFolder(path: string): Promise<{ folder: string; place?: string } | undefined>;
 }
 
-/** Tells an agent how to get to know a file that it must not replace yet. */
+/** Tells an agent how to get to know a file that it must not change yet. */
 export function notSeen(path: string): Error {
   const vault = getVaultPath();
   const tool = safeJoinVault(vault, path) ? 'read_note_content' : 'bash';
@@ -23,10 +25,12 @@ export function notSeen(path: string): Error {
   return errorOf(FAILURES.notSeen, { how });
 }
 
-/** Throws before an agent replaces a text that it has not seen. The next call passes, because the agent knows by then. */
+/** Throws before an agent replaces a text that it had not seen when it composed the call. */
 export async function requireSeen(path: string, reader: Reader | undefined): Promise<void> {
   if (!(await reader?.hasUnseen(path))) return;
-  await reader?.remember(path);
+  if (!(await reader?.hasChanged(path))) throw errorOf(FAILURES.readTooLate);
+  // Outside the vault the next answer may write: only commands read there, and not every file whole.
+  if (!safeJoinVault(getVaultPath(), path)) await reader?.rememberRead(path);
   throw notSeen(path);
 }
 
