@@ -17,14 +17,15 @@ import { bringTextBack, withdrawText } from './consolidation/extract-buffer';
 import { deletionsOf, listVersion, loadStore, passOnDeletion, updateItems } from './memory-list';
 import { refreshAggregatesSoon } from './notes/aggregate-notes';
 import {
+  differs,
   hasNewerText,
   hasOtherText,
-  isCorrected,
-  isFilledAgain,
   isNoteNewer,
   isRewritten,
+  sayingOf,
   withConflictCopy,
   withNote,
+  withOwnNote,
 } from './notes/compare-notes';
 import { committedAt, isFromGit, isGitBusy, isRebasing } from './notes/git-busy';
 import { asInNote } from './notes/memory-files';
@@ -33,6 +34,7 @@ import {
   changeNoteId,
   deleteEntryFile,
   deleteNote,
+  findUndecided,
   forgetNote,
   getMemoryDir,
   getMemoryFsContext,
@@ -65,10 +67,12 @@ import {
   listDeletions,
   markDeleted,
   NOTES,
+  readLastSaid,
   readMark,
   removeMark,
   wasMemoryDeleted,
   withoutFlush,
+  writeLastSaid,
   writeMark,
   type MemoryDb,
 } from './store/memory-db';
@@ -154,10 +158,8 @@ export async function catchUpOnNotes(db: MemoryDb): Promise<void> {
   const isWaiting = unreadNotes.has(db) || !areNotesWritten(db);
   if (!isWaiting || (sinceRetry.get(db) ?? NEVER)() < RETRY_NOTES_MS) return;
   if (!place || isVaultMissing(place.vaultPath) || isGitBusy(place.vaultPath)) return;
-  const paths = [...(unreadNotes.get(db) ?? [])];
   unreadNotes.delete(db);
   await takeInEditedNotes(db, getMemoryDir(place.vaultPath, place.memoryDirName)); // the watcher reports them later
-  await takeInNotes(db, paths, { isLive: true });
   const ids = [...(unwrittenNotes.get(db) ?? [])];
   unwrittenNotes.delete(db);
   await refreshNotes(db, ids);
@@ -176,13 +178,17 @@ function writeNote(db: MemoryDb, entry: MemoryEntry): void {
 /** A failed note is only logged and written later, because the row is the record. */
 export function writeNoteOrLater(db: MemoryDb, entry: MemoryEntry, place = getMemoryFsContext()): void {
   try {
-    const isUnread = notesOf(entry.id).some((path) => unreadNotes.get(db)?.has(path)); // git may have brought a newer text
+    const paths = notesOf(entry.id);
+    // Git may have brought a newer text, or still ask which one shall stay.
+    const isUnread =
+      paths.some((path) => unreadNotes.get(db)?.has(path)) || findUndecided(paths[0] ?? '') !== undefined;
     if (place && (isUnread || isGitBusy(place.vaultPath))) writeLater(db, entry);
     else if (place) {
       const { vaultPath, memoryDirName } = place;
       const isFolderLost =
         !existsSync(getMemoryDir(vaultPath, memoryDirName)) && hasOtherEntries(db, entry.id);
       writeEntryFile(vaultPath, memoryDirName, entry);
+      tryTo(() => writeLastSaid(db, entry.id, sayingOf(entry)));
       if (isFolderLost) writeMark(db, NOTES, 'unwritten'); // the next start writes the other notes, too
     }
   } catch (error) {
@@ -502,7 +508,10 @@ function takeInNote(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | 
   unreadNotes.get(db)?.delete(path);
   const note = readOrRefill(db, path, isLive);
   if (!note?.id) {
-    forgetNote(path); // it belongs to the person, or is damaged
+    const undecided = findUndecided(path);
+    if (undecided)
+      rememberNotes(undecided, [...notesOf(undecided).filter((other) => existsSync(other)), path]);
+    else forgetNote(path); // it belongs to the person, or is damaged
     return undefined;
   }
   const row = getMemoryEntry(db, note.id);
@@ -518,26 +527,10 @@ function takeInNote(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | 
     deleteNote(path); // a sync service or git has brought it back
     return undefined;
   }
-  const wasThere = notesOf(note.id).includes(path);
   if (!isDeleted && isOwnNote(note.id, path)) {
-    if (!row) {
-      dropFormerId(db, note);
-      return writeRow(db, note);
-    }
-    // The text may be an earlier one that an editor has brought back. Another computer would have written a later date,
-    // but its note may have been empty at first, while a sync service was writing it.
-    const isEarlier =
-      isLive &&
-      hasOtherText(note, row) &&
-      note.updated_at <= row.updated_at &&
-      !unwrittenNotes.get(db)?.has(row.id); // its own text has yet to be written
-    const isEdited = isCorrected(note, row) || isFilledAgain(note, row) || isEarlier;
-    if (!isEdited && !isNoteNewer(note, row)) return undefined;
-    const joined = withConflictCopies(withNote(row, note, isEdited));
-    if (joined.content !== row.content && isNowhereElse(db, path, note, row)) backUpMemory(row);
-    // Git has put back the whole note, as for a stash: once it brings the later one again, that has to count.
-    const isPutBack = isEarlier && !wasThere && !isCorrected(note, row);
-    return writeRow(db, isPutBack ? { ...joined, content_updated_at: note.content_updated_at } : joined);
+    const entry = takeInOwnNote(db, path, note, isLive);
+    writeLastSaid(db, note.id, sayingOf(note)); // afterwards, should the program end in between
+    return entry;
   }
   if (row && isConflictCopy(path, note) && isCorrectionOf(row, note)) {
     const joined = isNoteNewer(note, row) ? writeRow(db, withConflictCopy(row, note)) : undefined;
@@ -548,7 +541,10 @@ function takeInNote(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | 
     if (!row) return undefined;
     if (!isNoteNewer(note, row)) return isLeftOver(path, note, row) ? row : undefined;
     // A sync service may bring the new note of a memory before it removes the old one.
-    if (hasNewerText(note, row) || !hasOtherText(note, row)) makeOwnNote(note.id, path);
+    if (hasNewerText(note, row) || !hasOtherText(note, row)) {
+      makeOwnNote(note.id, path);
+      writeLastSaid(db, note.id, sayingOf(note));
+    }
     return writeRow(db, withNote(row, note));
   }
   if (isEmptied(note)) return undefined;
@@ -560,6 +556,32 @@ function takeInNote(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | 
   const id = findIdForText(db, note.id, note.content);
   changeNoteId(path, id);
   return getMemoryEntry(db, id) ?? writeRow(db, { ...note, id });
+}
+
+/** Writes the row from the memory's own note, which holds as it stands when somebody has changed it. */
+function takeInOwnNote(
+  db: MemoryDb,
+  path: string,
+  note: MemoryEntry,
+  isLive: boolean,
+): MemoryEntry | undefined {
+  const row = getMemoryEntry(db, note.id);
+  if (!row) {
+    dropFormerId(db, note);
+    return writeRow(db, note);
+  }
+  if (sayingOf(row) === sayingOf(note) && !isNoteNewer(note, row)) return undefined;
+  const place = getMemoryFsContext();
+  const isLater = note.updated_at > row.updated_at && note.content_updated_at > row.content_updated_at;
+  const isPutBack = !isLater && place !== null && isFromGit(place.vaultPath, path);
+  // At the start, a sync service may have brought the database of another computer before its notes; git brings no database.
+  const own = withOwnNote(row, note, isLive || isPutBack ? readLastSaid(db, row.id) : undefined);
+  if (!differs(own, row)) return undefined;
+  const joined = withConflictCopies(own);
+  if (joined.content !== row.content && isNowhereElse(db, path, note, row)) backUpMemory(row);
+  // With a later date, the text would count for newer than what git brings next, or than its deletion on another computer.
+  const { updated_at, content_updated_at } = isPutBack && sayingOf(joined) === sayingOf(note) ? note : joined;
+  return writeRow(db, { ...joined, updated_at, content_updated_at });
 }
 
 /**

@@ -9,6 +9,7 @@ import { makeVault, putFiles } from '../../../tests/support/make-vault';
 import { ask, MEMORY_FOLDER, memoryItem, openMemory } from '../../../tests/support/played-memory';
 import { IPC_CHANNELS as CHANNELS } from '../../shared/ipc-channels';
 import { saveMemoryTool } from '../ai-tools/memory-tools';
+import { setVaultPath } from '../vault/current-vault';
 import { prepareForGit } from '../vault/files/git-files';
 import { refreshNotes } from './memories';
 import { refreshAggregatesNow } from './notes/aggregate-notes';
@@ -396,4 +397,124 @@ test('git joins a memory that two computers have pinned, however often each has 
   await pin(7, elsewhere);
   git('-C', elsewhere, 'pull', '-q', '--no-rebase');
   expect(other.notes().map(other.read)).toContainEqual(expect.stringContaining('state: pinned'));
+});
+
+/** Takes the text of the other side in all notes for which git asks, or in those with this name. */
+function acceptTheirs({ notes, read, folder }: Awaited<ReturnType<typeof openMemory>>, name = ''): void {
+  const conflict = /^<{7,} [^]*?^={7,}\n([^]*?)^>{7,} .*\n/gm;
+  for (const note of notes().filter((path) => path.includes(name)))
+    writeFileSync(join(folder, note), read(note).replace(conflict, '$1'));
+}
+
+const listAll = async () =>
+  (await ask(CHANNELS.MEMORY_LIST))
+    .map(({ content, enabled }) => `${enabled ? '' : 'off: '}${content}`)
+    .toSorted();
+const correctTo = (content: string) => () => ask(CHANNELS.MEMORY_UPDATE, 'tea', { content });
+const switchOff = () => ask(CHANNELS.MEMORY_TOGGLE, 'tea');
+const nothing = () => Promise.resolve();
+
+/** Another computer has changed the first memory, this one has corrected it after that, and git asks what shall stay. */
+async function pullChange(change: () => Promise<unknown>) {
+  const opened = await openInGit();
+  const { memory, git, commit } = opened;
+  const elsewhere = makeVault();
+  git('clone', '-q', memory.vault, elsewhere);
+  await memory.reopen(async () => {
+    const other = await openMemory('', elsewhere);
+    await change();
+    await other.close();
+    setVaultPath(memory.vault);
+  });
+  git('-C', elsewhere, 'add', '-A');
+  git('-C', elsewhere, 'commit', '-qm', 'Changed');
+  await correctTo('Likes rum')();
+  commit();
+  expect(() => git('pull', '-q', '--no-rebase', elsewhere, 'main')).toThrow('Command failed');
+  await pause();
+  expect(await listAll()).toEqual(['Likes rum', 'Owes Ada money']);
+  return opened;
+}
+
+const correctThere = correctTo('Likes green tea');
+
+test.each([
+  ['Likes green tea', 'open', correctThere, nothing],
+  ['Likes green tea', 'closed', correctThere, nothing],
+  ['off: Likes green tea', 'open', correctThere, switchOff],
+  ['off: Likes green tea', 'closed', correctThere, switchOff],
+  ['Likes gin', 'closed', correctThere, correctTo('Likes gin')],
+  ['off: Likes rum', 'open', switchOff, nothing],
+  ['off: Likes rum', 'closed', switchOff, nothing],
+])(
+  'what a person accepts from another computer holds: %s, with the program %s',
+  async (expected, state, there, inMerge) => {
+    const { memory, notes, commit } = await pullChange(there);
+    await inMerge();
+    const decide = () => {
+      acceptTheirs(memory);
+      commit();
+    };
+    if (state === 'closed') await memory.reopen(decide);
+    else decide();
+    for (let start = 0; start < 2; start++) {
+      await expect.poll(listAll).toEqual([expected, 'Owes Ada money'].toSorted());
+      await expect.poll(notes).toHaveLength(2);
+      await memory.reopen();
+    }
+  },
+);
+
+test('of two notes that git has left undecided, the one that is committed as it was tells nothing', async () => {
+  const { memory, commit } = await pullChange(correctThere);
+  acceptTheirs(memory, 'rum');
+  commit();
+  for (let start = 0; start < 2; start++) {
+    await expect.poll(listAll).toEqual(['Likes green tea', 'Owes Ada money']);
+    await memory.reopen();
+  }
+});
+
+test.each([
+  ['open', switchOff, 'off: Likes green tea'],
+  ['closed', switchOff, 'off: Likes green tea'],
+  ['open', () => saveMemoryTool.execute('call', { content: 'Likes black tea' }), 'Likes green tea'],
+  ['closed', correctTo('Likes gin'), 'Likes green tea'], // decided last
+  ['open', () => ask(CHANNELS.MEMORY_DELETE, 'tea'), undefined],
+])(
+  'a note that a stash has left undecided stays the only one of its memory, program %s, case %#',
+  async (state, change, expected) => {
+    const { memory, notes, git, commit } = await openInGit();
+    const correct = async (text: string) => {
+      const [tea = ''] = notes().filter((name) => name.includes('tea'));
+      writeFileSync(join(memory.folder, tea), memory.read(tea).replace('Likes tea', text));
+      await expect.poll(list).toContain(text);
+    };
+    await correct('Likes green tea');
+    git('stash', '-q');
+    await expect.poll(list).toContain('Likes tea');
+    await correct('Likes black tea');
+    commit();
+    expect(() => git('stash', 'pop')).toThrow('Command failed');
+    commit(); // with the marks of the conflict
+    await pause();
+    if (state === 'closed') await memory.reopen();
+    await change();
+    acceptTheirs(memory);
+    const memories = [...(expected ? [expected] : []), 'Owes Ada money'];
+    for (let start = 0; start < 2; start++) {
+      await expect.poll(listAll).toEqual(memories.toSorted());
+      await expect.poll(notes).toHaveLength(memories.length);
+      await memory.reopen();
+    }
+  },
+);
+
+test('a memory about the marks of a conflict has one note, which goes with it', async () => {
+  const { notes } = await openInGit();
+  const text = 'Git asks like this:\n<<<<<<< HEAD\nOne\n=======\nTwo\n>>>>>>> other';
+  for (const end of ['', '.', '!']) await correctTo(text + end)();
+  expect(notes()).toHaveLength(2);
+  await ask(CHANNELS.MEMORY_DELETE, 'tea');
+  expect(notes()).toEqual([expect.stringContaining('Ada')]);
 });

@@ -79,6 +79,17 @@ const correctNote = (vault = '', before = 'Lives in Berlin', after = 'Lives in M
   }
 };
 
+test('a corrected text stays when the database reaches the other computer before the notes', async () => {
+  const { vaults, on, sync } = await openComputers(true);
+  await on(0, () => ask(CHANNELS.MEMORY_UPDATE, 'berlin', { content: 'Lives in Munich' }));
+  const [from = '', to = ''] = vaults.map(memoryPathOf);
+  cpSync(from, to);
+  for (const computer of [1, 0, 1]) {
+    expect(await on(computer, list)).toEqual(['Lives in Munich']);
+    sync();
+  }
+});
+
 test('a note that is corrected by hand reaches the other computer with the next change', async () => {
   const { vaults, on, sync } = await openComputers(false);
   await on(1, () => ask(CHANNELS.MEMORY_UPDATE, 'berlin', { content: 'Lives in Bonn' }));

@@ -10,6 +10,9 @@ import { asInNote } from './memory-files';
  * corrected the text, and another one switched the memory off later.
  */
 
+const PARTS = ['content', 'category', 'enabled', 'layer', 'state'] as const;
+type Part = (typeof PARTS)[number];
+
 /** Whether a person has changed the text. Without a row, its memory has been deleted. */
 export const isRewritten = (note: MemoryEntry, row?: Pick<MemoryEntry, 'content'> | null): boolean =>
   (!row || hasOtherText(note, row)) && !isWrittenByProgram(note);
@@ -17,11 +20,7 @@ export const isRewritten = (note: MemoryEntry, row?: Pick<MemoryEntry, 'content'
 export const hasOtherText = (note: MemoryEntry, row: Pick<MemoryEntry, 'content'>): boolean =>
   asInNote(row.content) !== note.content;
 
-/** Whether somebody has put a text back into the note of an emptied memory, as with the "Undo" of an editor. */
-export const isFilledAgain = (note: MemoryEntry, row: MemoryEntry): boolean =>
-  isEmptied(row) && !isEmptied(note);
-
-const isWrittenByProgram = ({ content, content_hash }: MemoryEntry): boolean =>
+export const isWrittenByProgram = ({ content, content_hash }: MemoryEntry): boolean =>
   computeContentHash(content) === content_hash;
 
 /**
@@ -36,11 +35,42 @@ export const hasNewerText = (note: MemoryEntry, row: MemoryEntry): boolean =>
   isCorrected(note, row) || (hasOtherText(note, row) && note.content_updated_at > row.content_updated_at);
 
 /** Whether the note has to be read in: a person has changed its text, or another computer has written it later. */
-export function isNoteNewer(note: MemoryEntry, row: MemoryEntry): boolean {
-  const joined = withNote(row, note);
-  return (['content', 'content_updated_at', 'category', 'enabled', 'layer', 'state'] as const).some(
-    (key) => joined[key] !== row[key],
-  );
+export const isNoteNewer = (note: MemoryEntry, row: MemoryEntry): boolean =>
+  differs(withNote(row, note), row);
+
+export const differs = (one: MemoryEntry, other: MemoryEntry): boolean =>
+  one.content_updated_at !== other.content_updated_at || PARTS.some((part) => one[part] !== other[part]);
+
+/** Whether somebody has put a text back into the note of an emptied memory, as with the "Undo" of an editor. */
+const isFilledAgain = (note: MemoryEntry, row: MemoryEntry): boolean => isEmptied(row) && !isEmptied(note);
+
+const pick = (entry: MemoryEntry, parts: readonly Part[]): Partial<MemoryEntry> =>
+  Object.fromEntries(parts.map((part) => [part, entry[part]]));
+
+/** What a note says, apart from dates and counters. Of its text only the hash: nothing of a forgotten one stays behind. */
+export const sayingOf = (entry: MemoryEntry): string =>
+  JSON.stringify({ ...pick(entry, PARTS), content: computeContentHash(asInNote(entry.content)) });
+
+/**
+ * Joins a row with the memory's own note. What somebody has changed there since this computer last wrote or read it (`said`)
+ * holds as it stands, whatever its dates: an editor may have undone it, and git asks which text shall stay. Dates only decide
+ * about what was changed here as well, and could not be written.
+ */
+export function withOwnNote(row: MemoryEntry, note: MemoryEntry, said = '{}'): MemoryEntry {
+  const last = JSON.parse(said) as Record<string, unknown>;
+  const unchangedIn = (entry: MemoryEntry) => {
+    const now = JSON.parse(sayingOf(entry)) as Record<string, unknown>;
+    return PARTS.filter((part) => now[part] === last[part]);
+  };
+  const unchanged = unchangedIn(row);
+  const seen = { ...note, ...pick({ ...row, content: asInNote(row.content) }, unchangedIn(note)) };
+  const isEdited =
+    isCorrected(seen, row) ||
+    isFilledAgain(seen, row) ||
+    (unchanged.includes('content') && hasOtherText(seen, row));
+  const joined = withNote(row, seen, isEdited);
+  const isOutdated = isRewritten(note) && note.updated_at < row.updated_at; // somebody has corrected an earlier version
+  return isOutdated ? joined : { ...joined, ...pick(seen, unchanged), content: joined.content };
 }
 
 /** The score in a note, which a person may have changed, and what the recalls since its writing have added. */

@@ -2,10 +2,18 @@ import { basename, join } from 'node:path';
 
 import { listNotes } from '../../../platform/files';
 import type { MemoryEntry } from '../../../shared/types/memory';
-import { findIdsByNote, getMemoryEntriesByIds, wasMemoryDeleted, type MemoryDb } from '../store/memory-db';
-import { isFilledAgain, isNoteNewer, isRewritten } from './compare-notes';
+import { tryTo } from '../../../shared/values';
+import {
+  findIdsByNote,
+  getMemoryEntriesByIds,
+  readLastSaid,
+  wasMemoryDeleted,
+  writeLastSaid,
+  type MemoryDb,
+} from '../store/memory-db';
+import { isNoteNewer, isRewritten, sayingOf } from './compare-notes';
 import { asInNote, entryToRelPath, isAggregate } from './memory-files';
-import { isEarlierNote, readEntryFile } from './memory-notes';
+import { findUndecided, isEarlierNote, readEntryFile } from './memory-notes';
 
 export interface FoundNotes {
   /** Paths of the notes by memory id; the first one is the memory's own note, the others are copies. */
@@ -25,14 +33,21 @@ interface Note {
 export function findNotes(db: MemoryDb, folder: string, isNewStore: boolean): FoundNotes {
   const notes = new Map<string, Note[]>();
   const others: string[] = [];
+  const undecided = new Map<string, string[]>();
   for (const name of listNotes(folder)) {
     const path = join(folder, name);
     const entry = isAggregate(basename(name)) ? null : readEntryFile(path);
     if (entry?.id) notes.set(entry.id, [...(notes.get(entry.id) ?? []), { path, entry }]);
     else if (entry) others.push(path);
+    else {
+      const id = findUndecided(path);
+      if (id) undecided.set(id, [...(undecided.get(id) ?? []), path]);
+    }
   }
   const rows = getMemoryEntriesByIds(db, [...notes.keys()]);
   const found: FoundNotes = { paths: [], edited: [], replaced: [] };
+  for (const [id, paths] of undecided) if (!notes.has(id)) found.paths.push([id, paths]);
+  const unknown: [id: string, said: string][] = []; // an older version has written these notes
   for (const path of others) {
     const id = findIdsByNote(db, basename(path)).find((memory) => !notes.has(memory));
     if (!id) continue;
@@ -50,7 +65,10 @@ export function findNotes(db: MemoryDb, folder: string, isNewStore: boolean): Fo
     }
     found.paths.push([id, [own, ...copies].map(({ path }) => path)]);
     const isRead = row !== undefined && isNewStore; // by an import that was interrupted
-    const isNewer = !row || (!isRead && (isNoteNewer(own.entry, row) || isFilledAgain(own.entry, row)));
+    const said = sayingOf(own.entry);
+    const isSame = row !== undefined && said === sayingOf(row);
+    if (isSame && readLastSaid(db, id) === undefined) unknown.push([id, said]);
+    const isNewer = !row || (!isRead && (!isSame || isNoteNewer(own.entry, row)));
     const known = row ?? own.entry;
     const changed = copies.filter(
       ({ path, entry }) =>
@@ -59,6 +77,10 @@ export function findNotes(db: MemoryDb, folder: string, isNewStore: boolean): Fo
     );
     found.edited.push(...[...(isNewer ? [own] : []), ...changed].map(({ path }) => path));
   }
+  const keepSaid = db.transaction(() => {
+    for (const [id, said] of unknown) writeLastSaid(db, id, said);
+  });
+  if (unknown.length > 0) tryTo(() => keepSaid.immediate()); // another program may lock the database
   return found;
 }
 

@@ -8,6 +8,7 @@ import {
   rememberOwnChange,
 } from '../../../platform/files';
 import { DEFAULT_MEMORY_SYSTEM_CONFIG } from '../../../shared/default-settings';
+import { splitNote } from '../../../shared/frontmatter';
 import type { MemoryEntry } from '../../../shared/types/memory';
 import { tryTo } from '../../../shared/values';
 import { backUpTextSync } from '../../vault/files/back-up';
@@ -16,7 +17,7 @@ import { makeFolder } from '../../vault/files/vault-folder';
 import { resolveVaultPath, safeJoinVault } from '../../vault/files/vault-path';
 import { computeContentHash } from '../store/memory-entry-utils';
 import { isEmptied } from '../store/memory-item';
-import { hasOtherText, isNoteNewer, isRewritten } from './compare-notes';
+import { hasOtherText, isNoteNewer, isRewritten, isWrittenByProgram } from './compare-notes';
 import { isFromGit, isGitBusy } from './git-busy';
 import {
   asInNote,
@@ -108,11 +109,16 @@ function withCountersOf(note: MemoryEntry, entry: MemoryEntry): MemoryEntry {
   return { ...entry, score, recall_count, last_recalled_at };
 }
 
-/** Whether the program has written this note for an earlier version of the memory; a person may have copied others. */
+/**
+ * Whether the program has written this note for an earlier version of the memory; a person may have copied others. Git may have
+ * put the text of one version into the notes of two.
+ */
 export const isEarlierNote = (folder: string, path: string, note: MemoryEntry, row: MemoryEntry): boolean =>
   note.id === row.id &&
   !isNoteNewer(note, row) &&
-  path === join(folder, entryToRelPath(note)) &&
+  isWrittenByProgram(note) &&
+  dirname(path) === dirname(join(folder, entryToRelPath(note))) &&
+  /-[\da-f]{16}\.md$/.test(path) &&
   path !== join(folder, entryToRelPath(row));
 
 /**
@@ -169,7 +175,7 @@ export function deleteEntryFile(vaultPath: string, memoryDirName: string, entry:
   const own = tryTo(() => findPlace(getMemoryDir(vaultPath, memoryDirName), entry));
   const isOurs = (path: string) => {
     const note = readEntryFile(path);
-    return note?.id === entry.id && !isRewritten(note, entry);
+    return note ? note.id === entry.id && !isRewritten(note, entry) : findUndecided(path) === entry.id;
   };
   const areGone = tryTo(() => {
     for (const path of new Set([...notesOf(entry.id), ...(own ? [own] : [])])) {
@@ -210,8 +216,19 @@ export function backUpMemory(entry: MemoryEntry): void {
   backUpTextSync(own, text, context.vaultPath);
 }
 
-/** Whether a text has the conflict markers of git, which somebody may have committed. */
-const hasConflict = (text: string): boolean => /^<{7} /m.test(text) && /^>{7} /m.test(text);
+/** Git writes eight of them where both sides have also renamed the note. */
+const hasMarkers = (text: string): boolean => /^<{7,} /m.test(text) && /^>{7,} /m.test(text);
+
+/** Whether a merge has left a note undecided, which somebody may have committed. A memory may also be about such markers. */
+const isUndecided = (text: string, note: MemoryEntry): boolean =>
+  hasMarkers(text) && (!isWrittenByProgram(note) || hasMarkers(splitNote(text).properties));
+
+/** The id of the memory whose note a merge has left undecided. */
+export function findUndecided(path: string): string | undefined {
+  const text = readText(path) ?? '';
+  const note = parseMemoryMarkdown(text);
+  return isUndecided(text, note) && note.id ? note.id : undefined;
+}
 
 /**
  * Somebody may have replaced all of a note, also its properties: then its place tells the memory, and all but the text is
@@ -220,9 +237,9 @@ const hasConflict = (text: string): boolean => /^<{7} /m.test(text) && /^>{7} /m
  */
 export function readEntryFile(path: string): MemoryEntry | null {
   const text = readText(path);
-  if (text === undefined || hasConflict(text)) return null;
+  if (text === undefined) return null;
   const parsed = { ...parseMemoryMarkdown(text), file_path: basename(path) };
-  if (!parsed.id && /^id:|\0/m.test(text)) return null;
+  if (isUndecided(text, parsed) || (!parsed.id && /^id:|\0/m.test(text))) return null;
   const entry = parsed.id ? parsed : { ...parsed, id: findOwner(path), updated_at: 0 };
   return isRewritten(entry) ? { ...entry, content_updated_at: timeOfEdit(path, entry) } : entry;
 }
@@ -294,9 +311,9 @@ export function forgetNote(path: string): void {
   }
 }
 
-/** Whether this is the memory's own note and not a copy. A moved note counts as its own. */
+/** Whether this is the memory's own note and not a copy. A moved note counts as its own, and one beside an undecided note. */
 export function isOwnNote(id: string, path: string): boolean {
-  const paths = notesOf(id).filter((other) => other === path || existsSync(other));
+  const paths = notesOf(id).filter((other) => other === path || (existsSync(other) && !findUndecided(other)));
   rememberNotes(id, [...paths, path]);
   return notesOf(id)[0] === path;
 }

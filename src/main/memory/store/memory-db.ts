@@ -133,6 +133,7 @@ CREATE TABLE IF NOT EXISTS memory_summaries (
   updated_at INTEGER NOT NULL
 );
 CREATE TABLE IF NOT EXISTS memory_deleted (id TEXT PRIMARY KEY, deleted_at INTEGER NOT NULL);
+CREATE TABLE IF NOT EXISTS memory_notes (id TEXT PRIMARY KEY, said TEXT NOT NULL);
 `;
 
 const require = createRequire(import.meta.url); // lazy loading: the window opens without waiting for SQLite
@@ -376,6 +377,7 @@ export function listPromptMemories(db: MemoryDb): MemoryEntry[] {
 export function deleteMemoryEntryRow(db: MemoryDb, id: string, deletedAt = Date.now()): void {
   db.transaction(() => {
     forgetDerived(db, id);
+    db.prepare('DELETE FROM memory_notes WHERE id = ?').run(id);
     const { changes } = db.prepare('DELETE FROM memory_entries WHERE id = ?').run(id);
     if (changes > 0) db.prepare('INSERT OR REPLACE INTO memory_deleted VALUES (?, ?)').run(id, deletedAt);
   }).immediate();
@@ -395,6 +397,18 @@ export function markDeleted(db: MemoryDb, deletions: ReadonlyMap<string, number>
 export const wasMemoryDeleted = (db: MemoryDb, id: string, since = 0): boolean =>
   prepareOnce(db, 'SELECT 1 FROM memory_deleted WHERE id = ? AND deleted_at >= ?').get(id, since) !==
   undefined;
+
+/** What the own note of a memory said when it was last written or read here. */
+export const readLastSaid = (db: MemoryDb, id: string): string | undefined =>
+  prepareOnce<[string], { said: string }>(db, 'SELECT said FROM memory_notes WHERE id = ?').get(id)?.said;
+
+/** Need not reach the disk at once: with an older state, the dates of note and row decide. */
+export function writeLastSaid(db: MemoryDb, id: string, said: string): void {
+  if (readLastSaid(db, id) === said) return;
+  const write = () => prepareOnce(db, 'INSERT OR REPLACE INTO memory_notes VALUES (?, ?)').run(id, said);
+  if (db.inTransaction) write();
+  else withoutFlush(db, write);
+}
 
 export function findEntryByContentHash(db: MemoryDb, hash: string): MemoryEntry | null {
   const row = db.prepare<[string], Row>('SELECT * FROM memory_entries WHERE content_hash = ?').get(hash);
