@@ -82,6 +82,8 @@ const SHAPES = [
   /<[\p{L}_][^<>/]{0,40}>[\p{L}_]{1,30}:[a-z]+_[a-z_]+ [\p{L}_]{1,30}:/u,
   // <tool_call>{"name": …, "arguments": {…, also with words in between, which a shorter text may leave out
   new RegExp(String.raw`${TAG}[^{}"\x60]{0,300}${CALL}`),
+  // The same with signs in between, such as those of a quotation, or without quotes: <tool_call>{name: …, arguments: {path: …
+  /<[^<>{}()"!=\s\d][^<>{}();]{0,60}>(?:[^{}<>]{0,40}|[^{}]{0,80}?)\{[^{}();]{1,100}[:=]["']?\{["']?[\p{L}_]{1,30}["']?[:=]/u,
   // [TOOL_CALLS] [{"name": …, "arguments": {…, [TOOL_CALLS]NAME{"path": … and [TOOL_CALLS]NAME[ARGS]{"path": …
   new RegExp(
     String.raw`(?<!\bmap)\[(?!(?:info|warn|warning|error|debug)\])[^[\]\d][^[\]]{1,40}\](?: ?\[?${CALL}|[^ [\](){}"\x60:;,=#.]{1,40}(?:\[[^[\]]{1,40}\] ?)?\{${TEXT}[:=])`,
@@ -90,7 +92,7 @@ const SHAPES = [
   // <function=NAME><parameter=NAME> and <invoke name="NAME"><parameter name="NAME">
   new RegExp(String.raw`${ATTRIBUTE}[^<>=]{0,200}[^<>=/]>[^<>{]{0,60}${ATTRIBUTE}[^<>]{0,200}[^<>/]>`, 'i'),
   // <tool_call>NAME<arg_key>NAME</arg_key><arg_value>
-  />[^<>.:]{1,40}<([^<>/=]{1,40})>[^<>:/.,]{1,60}<\/\1><(?!\1>)[^<>/=]{1,40}>/,
+  />[^<>.:]{1,40}<([^<>/=:]{1,40})>[^<>:/.,]{1,60}<\/\1><(?!\1>)[^<>/=:]{1,40}>/,
 ];
 
 /** Whether a text holds a written call, in any language and spelling. */
@@ -149,10 +151,17 @@ const NAMED: Partial<Record<string, string>> = {
   nbsp: ' ',
 };
 
-/** Of most entities with a name only that they stand for a sign is of interest. */
+/** Lines of it. In a result of a tool, backslashes and letters stand between them. */
+const BASE64 = /(?:\\[nrt])?((?:[a-z\d+/]{40,}(?:\\[nr]|\s)*)+(?:[a-z\d+/]{1,40}=+)?)/gi;
+
+/** Also a long text in Base64, behind which its decoded text follows. Of most entities with a name only that they stand for a sign is of interest. */
 const decode = (text: string): string =>
   text
     .replace(/&(?:amp;)+/gi, '&')
+    .replace(BASE64, (text, encoded: string) => {
+      const decoded = Buffer.from(encoded, 'base64').toString();
+      return decoded.includes('\ufffd') ? text : `${text} ${decoded}`;
+    })
     .replace(ESCAPE, (_, ...[entity, point, json, byte, decimal, name]: (string | undefined)[]) => {
       if (name) return NAMED[name] ?? '>';
       const hex = entity ?? point ?? json ?? byte;
