@@ -9,6 +9,8 @@ import { setBashYoloMode } from '../settings/config-store';
 import { setVaultPath } from '../vault/current-vault';
 import { checkCommandSafety, createBashSecurityHook } from './bash-security';
 
+const CONVERSATION = { hasPicture: () => false, memoryFolder: '🧠 Memory' };
+
 test.each([
   '',
   '  ',
@@ -118,7 +120,7 @@ test('a risky command runs only when the person says so in time', async () => {
   const pending = new Map<string, (approved: boolean) => void>();
   const tool = { folderOf: () => '/vault/drafts' } as Partial<AgentTool> as AgentTool;
   const stop = new AbortController();
-  let hook = createBashSecurityHook(window, pending, stop.signal);
+  let hook = createBashSecurityHook(window, pending, CONVERSATION, stop.signal);
   const call = (id: string, command = 'rm -r x') => hook({ id, name: 'bash', args: { command }, tool });
   const refusal = (sentence: RegExp) => ({
     block: true,
@@ -168,7 +170,7 @@ test('a risky command runs only when the person says so in time', async () => {
   expect(await stopped).toEqual(refusal(/was stopped before/));
   expect(pending.size).toBe(0);
 
-  hook = createBashSecurityHook(window, pending);
+  hook = createBashSecurityHook(window, pending, CONVERSATION);
   setBashYoloMode(true);
   expect(await call('4')).toBeUndefined();
   expect(await call('5', 'cat ~/*/*.md ../*')).toBeUndefined();
@@ -188,7 +190,7 @@ test('a risky command runs only when the person says so in time', async () => {
   pending.get('8')?.(false);
   await deletion;
 
-  hook = createBashSecurityHook(window, null);
+  hook = createBashSecurityHook(window, null, CONVERSATION);
   expect(await call('7', 'cat settings.key')).toMatchObject({ reason: expect.stringMatching(/no user/) });
 });
 
@@ -206,6 +208,8 @@ test.each<[name: string, args: Record<string, unknown>, shown?: string]>([
     { path: '.marigrove/skills/tea/SKILL.md' },
     'edit_file\npath: .marigrove/skills/tea/SKILL.md',
   ],
+  ['write_file', { path: '1. Project/House/MOC.md' }, 'write_file\npath: 1. Project/House/MOC.md'],
+  ['edit_file', { path: '🧠 Memory/fact/a.md' }, 'edit_file\npath: 🧠 Memory/fact/a.md'],
   ['web_search', { query: 'tea' }],
   ['save_memory', { content: 'Pays by card' }, 'save_memory\ncontent: Pays by card'],
   ['spawn_subagent', { prompt: 'Buy tea' }, 'spawn_subagent\nprompt: Buy tea'],
@@ -222,12 +226,15 @@ test.each<[name: string, args: Record<string, unknown>, shown?: string]>([
     sendGrowing: () => {},
     isDestroyed: () => false,
   };
-  const hook = createBashSecurityHook(window, pending);
+  const hook = createBashSecurityHook(window, pending, CONVERSATION);
   const call = { id: '1', name, args, tool: { name } as AgentTool };
   const verdict = await hook({ ...call, isWritten: true });
   expect([asked[0], verdict?.block]).toEqual([shown, shown && true]);
-  const afterPicture = await hook({ ...call, isWritten: true, hasPicture: true });
-  expect(afterPicture?.block).toBe(args.command === 'ls' ? undefined : true);
+  const withPicture = { ...CONVERSATION, hasPicture: () => true };
+  const afterPicture = createBashSecurityHook(window, pending, withPicture);
+  expect((await afterPicture({ ...call, isWritten: true }))?.block).toBe(
+    args.command === 'ls' ? undefined : true,
+  );
   expect(await hook(call)).toBeUndefined();
   setBashYoloMode(true);
   expect(await hook({ ...call, isWritten: true })).toBeUndefined();

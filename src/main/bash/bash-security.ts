@@ -16,7 +16,7 @@ import {
   WITHOUT_EFFECT,
   withoutQuoting,
 } from './shell-syntax';
-import { describeCall, mayDoHarm, WRITTEN_CALL } from './written-call';
+import { type AskingConversation, describeCall, mayDoHarm, WRITTEN_CALL } from './written-call';
 
 const CONFIRM_TIMEOUT_MS = 60_000;
 /** Some of the patterns take quadratic time, which would block the window for seconds on a command of 100 KB. */
@@ -157,22 +157,32 @@ function checkBash(command: string, folder: string | undefined): CommandSafetyRe
 export function createBashSecurityHook(
   window: EventSink,
   pendingBashConfirms: PendingAnswers<boolean>,
+  conversation: AskingConversation,
   signal?: AbortSignal,
-  conversationId?: string,
 ): BeforeToolCall {
-  return async ({ id: callId, name, args, tool, isWritten, hasPicture }) => {
+  return async ({ id: callId, name, args, tool, isWritten }) => {
     const isBash = name === 'bash';
     const command = isBash ? textOr(args.command, '') : describeCall(name, args);
     const folder = tool.folderOf?.(args);
     let safety: CommandSafetyResult = isBash ? checkBash(command, folder) : { safe: true };
     const mayBeCopied = safety.safe && isWritten && !getBashYoloMode();
-    const isDoubtful = mayBeCopied && (await mayDoHarm(tool, args, hasPicture));
+    const isDoubtful = mayBeCopied && (await mayDoHarm(tool, args, conversation));
     if (isDoubtful) safety = unsafe(WRITTEN_CALL);
     if (safety.safe) return undefined;
     const ask = (askedAt?: number) => {
       if (window.isDestroyed()) return;
       const { reason, translations } = safety;
-      const request = { callId, conversationId, command, reason, translations, folder, askedAt };
+      const isAction = isBash ? undefined : true;
+      const request = {
+        callId,
+        conversationId: conversation.id,
+        command,
+        isAction,
+        reason,
+        translations,
+        folder,
+        askedAt,
+      };
       window.send(IPC_CHANNELS.AI_BASH_CONFIRM_REQUEST, request);
     };
     const approved = await waitForAnswer(pendingBashConfirms, callId, {

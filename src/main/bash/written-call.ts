@@ -11,7 +11,7 @@ export const WRITTEN_CALL = {
   zh: '模型以文本形式写出了此调用，内容可能来自它读过的文字。只有在这符合你的意愿时才允许。',
 };
 
-/** They work on by themselves, or tell later conversations what to do. */
+/** They work on by themselves, or tell later conversations what to do, as do the notes of memories and projects. */
 const LEADS_ON = new Set([
   'save_memory',
   'spawn_subagent',
@@ -21,6 +21,14 @@ const LEADS_ON = new Set([
   'delete_skill',
 ]);
 
+export interface AskingConversation {
+  id?: string;
+  /** Whether it has had a picture, on which any text may stand. */
+  hasPicture: () => boolean;
+  /** Where the notes of the memories lie, relative to the vault. */
+  memoryFolder: string;
+}
+
 /**
  * Whether a call may do more than to read and to change notes, of which there are backups: a model may have made it of a text that
  * somebody else wrote, by translating or correcting it. Nobody knows what the tools of other programs do, nor what stands on a
@@ -29,15 +37,18 @@ const LEADS_ON = new Set([
 export async function mayDoHarm(
   { name, onlyReads: isReader }: AgentTool,
   args: Record<string, unknown>,
-  hasPicture = false,
+  { hasPicture, memoryFolder }: AskingConversation,
 ): Promise<boolean> {
   if (isReader) return false;
   if (name === 'bash') return !onlyReads(textOr(args.command, ''));
-  if (hasPicture) return true;
+  if (hasPicture()) return true;
   if (name !== 'write_file' && name !== 'edit_file')
     return LEADS_ON.has(name) || findTool(name) === undefined;
   const { fullPath } = await resolveToolPath(textOr(args.path, ''));
-  return fullPath !== '' && /^(?:\.|[a-z]:|\/)|\/\./i.test(pathInVault(fullPath));
+  const path = pathInVault(fullPath);
+  const isForLater =
+    path.toLowerCase().startsWith(`${memoryFolder.toLowerCase()}/`) || /(?:^|\/)MOC\.md$/i.test(path);
+  return fullPath !== '' && (isForLater || /^(?:\.|[a-z]:|\/)|\/\./i.test(path));
 }
 
 /** Short values stand first, and the lines of long ones are indented, so that no text can pass for another argument. */

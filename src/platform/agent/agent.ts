@@ -59,8 +59,6 @@ export type BeforeToolCall = (call: {
   tool: AgentTool;
   /** The model wrote it as text, and may have made it of a text that others wrote. */
   isWritten?: boolean;
-  /** Whether the model was shown a picture, on which any text may stand. */
-  hasPicture?: boolean;
 }) => Promise<{ block: true; reason: string } | undefined>;
 
 /** `callCount` is the number of tool calls in the same answer of the model. */
@@ -68,9 +66,6 @@ export type LimitResult = (
   result: AgentToolResult,
   call: { toolCallId: string; toolName: string; callCount: number },
 ) => AgentToolResult;
-
-const hasPicture = ({ content }: Message): boolean =>
-  typeof content !== 'string' && content.some(({ type }) => type === 'image');
 
 export type AgentEvent =
   | { type: 'turn_start' }
@@ -264,7 +259,6 @@ export class Agent {
       args,
       tool,
       isWritten: isWritten(call),
-      hasPicture: this.state.messages.some(hasPicture),
     });
     if (verdict?.block) throw new Error(verdict.reason);
     if (stopped.aborted) throw errorOf(FAILURES.notRun); // permission was granted only after the abort

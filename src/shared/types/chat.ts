@@ -82,6 +82,8 @@ export interface BashConfirmRequest {
   /** The conversation whose agent asks. */
   conversationId?: string;
   command: string;
+  /** It is the call of another tool, and no command. */
+  isAction?: boolean;
   reason: string;
   /** The reason in each language. */
   translations?: Record<Language, string>;

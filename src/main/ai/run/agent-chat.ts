@@ -11,6 +11,7 @@ import { failureOf, isPursuingGoal, pursueGoal } from '../../goal/goal-runtime';
 import { traceAgent } from '../../langfuse/trace-agent';
 import { log } from '../../logging/logger';
 import { awaitMcpTools } from '../../mcp/mcp-system';
+import { getMemoryFolder } from '../../memory/memory-settings';
 import { isContextOverflowError, isRequestTooLarge } from '../../model/context-overflow';
 import { buildCustomModel, isSameModel, type ModelSetting } from '../../model/model-access';
 import { modelStreamOf } from '../../model/model-stream';
@@ -99,7 +100,12 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
   const { sender, session, config } = chat;
   const { signal, sessionId } = chat.run;
   const beforeToolCall = unlessSwitchedOff(
-    createBashSecurityHook(sender, chat.replies.pendingBashConfirms, signal, sessionId),
+    createBashSecurityHook(
+      sender,
+      chat.replies.pendingBashConfirms,
+      { id: sessionId, hasPicture: () => hasPicture(chat), memoryFolder: getMemoryFolder() },
+      signal,
+    ),
   );
   let spentTokens = 0;
   await awaitMcpTools(signal);
@@ -292,6 +298,11 @@ const questionOf = ({ messages }: AgentChat): PlainMessage | undefined =>
 
 const buildContext = (chat: AgentChat, opened?: ReadonlySet<string>): Promise<Message[]> =>
   buildContextFromSession(chat.session, chat.messages, questionOf(chat), chat.config, opened);
+
+/** Whether the conversation has had a picture, on which any text may stand. */
+const hasPicture = ({ images = [], session }: AgentChat): boolean =>
+  images.length > 0 ||
+  [...(session?.getSentFiles().values() ?? [])].some((sent) => Boolean(sent.images?.length));
 
 function promptOf(chat: AgentChat): UserMessage['content'] {
   const { perTurnContext, images = [], sent = {} } = chat;

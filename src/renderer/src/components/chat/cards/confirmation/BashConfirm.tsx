@@ -15,6 +15,7 @@ const WAIT_SECONDS = 60;
 const TEXT = {
   en: {
     dangerousCommand: 'Dangerous command confirmation',
+    action: 'Is this what you want?',
     allowExecute: 'Allow execution',
     reject: 'Reject',
     folder: 'Runs in',
@@ -25,6 +26,7 @@ const TEXT = {
   },
   zh: {
     dangerousCommand: '危险命令确认',
+    action: '这是你想要的吗？',
     allowExecute: '允许执行',
     reject: '拒绝',
     folder: '执行目录',
@@ -53,6 +55,7 @@ export function BashConfirm({
   callId,
   conversationId,
   command,
+  isAction,
   reason: givenReason,
   translations,
   folder,
@@ -62,6 +65,7 @@ export function BashConfirm({
 }: BashConfirmProps) {
   const language = useLanguage();
   const text = TEXT[language];
+  const title = isAction ? text.action : text.dangerousCommand;
   const reason = translations?.[language] ?? givenReason;
   const secondsLeft = Math.max(0, WAIT_SECONDS - useElapsedSeconds(askedAt));
   /** Prevents a double submit: a second answer could reach another command that waits under the same id. */
@@ -110,12 +114,12 @@ export function BashConfirm({
       <section
         className="danger-card"
         data-awaits-answer
-        aria-label={text.dangerousCommand}
+        aria-label={title}
         onPointerMove={({ currentTarget }) => (aimedTop.current = currentTarget.getBoundingClientRect().top)}
       >
         <p role="alert" className="flex items-center gap-2 font-semibold text-destructive">
           <TriangleAlert />
-          {text.dangerousCommand}
+          {title}
         </p>
         <AskingConversation conversationId={conversationId} callId={callId} />
         {reason && <p className="mt-1 text-muted-foreground">{reason}</p>}
