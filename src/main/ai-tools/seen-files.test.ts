@@ -1,3 +1,4 @@
+import { execSync } from 'node:child_process';
 import { chmodSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -25,6 +26,7 @@ const COMMIT = 'git add . && git commit -qm Notes';
 
 let vault = '';
 let session: MarigroveSessionManager;
+const answers = new WeakSet<CallingAnswer>();
 beforeEach(async () => {
   vault = makeVault();
   setVaultPath(vault);
@@ -35,17 +37,17 @@ beforeEach(async () => {
 const read = () => readFileSync(join(vault, 'essay.md'), 'utf8');
 const change = (text = `${read()} and a line by hand`) => writeFileSync(join(vault, 'essay.md'), text);
 
-async function call(name: string, params: object, id = '1', answer?: CallingAnswer) {
+/** Stores the answer and the result, as a run does. */
+async function call(name: string, params: object, id = '1', answer: CallingAnswer = { callCount: 1 }) {
+  if (!answers.has(answer)) session.appendAssistantMessage([]);
+  answers.add(answer);
   const window = { send() {}, sendGrowing() {}, isDestroyed: () => false };
   const bashTool = createBashTool(window, new ShellSession(vault));
   const tools = [readNoteContentTool, writeFileTool, editFileTool, bashTool].map(callFrom(session));
   const tool = tools.find((one) => one.name === name)!;
-  const { content } = await tool.execute(
-    id,
-    name === 'bash' ? { ...params } : { path: 'essay.md', ...params },
-    undefined,
-    answer,
-  );
+  const input = name === 'bash' ? { ...params } : { path: 'essay.md', ...params };
+  const { content } = await tool.execute(id, input, undefined, answer);
+  session.appendToolResult(id, name, content);
   return JSON.parse(content[0]?.type === 'text' ? content[0].text : '');
 }
 const write = (content = 'new') => call('write_file', { content });
@@ -118,6 +120,15 @@ test.each<[string, [string, object][], object]>([
     WRITTEN,
   ],
   [
+    'a command that brings back an earlier text of its own',
+    [
+      ['bash', { command: `${REPOSITORY} && ${COMMIT}` }],
+      ['edit_file', EDIT],
+      ['bash', { command: 'git checkout -q essay.md' }],
+    ],
+    WRITTEN,
+  ],
+  [
     'such a command that changes an unseen line',
     [
       ['by hand', {}],
@@ -156,11 +167,12 @@ test('what the program writes during a command stays unseen when the command wri
 });
 
 test.each([
-  'git checkout -q -',
-  'git checkout -q - && head -c 3 essay.md && git log --oneline -- new.md',
-  './sync.sh && wc -l essay.md new.md',
-])('what %j brings was written by others', async (command) => {
-  putFiles(vault, { 'sync.sh': '#!/bin/sh\ngit checkout -q -' });
+  ['git checkout -q -'],
+  ['git checkout -q - && head -c 3 essay.md && git log --oneline -- new.md'],
+  ['./sync.sh && wc -l essay.md new.md'],
+  ['sh -c "git checkout -q -"', 'Sub'],
+])('what %j brings was written by others', async (command, cwd = '') => {
+  putFiles(vault, { 'sync.sh': '#!/bin/sh\ngit checkout -q -', 'Sub/a.md': 'a' });
   chmodSync(join(vault, 'sync.sh'), 0o755);
   const change = 'echo two >> essay.md && echo Fresh > new.md';
   await call('bash', {
@@ -168,15 +180,98 @@ test.each([
   });
   await call('read_note_content', {});
   session.appendUserMessage('Bring the newest notes, and add a part');
-  await call('bash', { command });
+  await call('bash', { command, cwd });
   expect(await write()).toEqual(REFUSAL);
   expect(await call('write_file', { path: 'new.md', content: 'Mine' })).toEqual(REFUSAL);
+});
+
+/** A colleague's repository and a clone of it in the folder "Team", where the agent knows the plan. */
+async function shareTeam() {
+  const hub = join(makeVault(), 'hub');
+  const begin = `printf '1\\n2\\n3\\n4\\n5\\n' > Plan.md && ${COMMIT} && git clone -q --bare . ${hub}`;
+  await call('bash', { command: `mkdir ../$(basename ${vault})-theirs` });
+  const theirs = `${vault}-theirs`;
+  await call('bash', { command: `cd ${theirs} && ${REPOSITORY} && ${begin} && cd ${vault}` });
+  await call('bash', { command: `git clone -q ${hub} Team && cd Team && ${REPOSITORY} && cd ..` });
+  await call('read_note_content', { path: 'Team/Plan.md' });
+  await call('write_file', { path: 'Team/Plan.md', content: '1\n2\n3\n4\n5\nmine\n' });
+  const push = `${COMMIT} && git push -q ${hub} notes`;
+  execSync(`echo Theirs > Log.md && sed -i.old 1s/1/theirs/ Plan.md && rm Plan.md.old && ${push}`, {
+    cwd: theirs,
+  });
+}
+const MINE = 'git add -A && git commit -qm Mine';
+
+test.each([
+  `cd Team && ${MINE} && git pull -q --no-rebase --no-edit`,
+  `cd Team && ${MINE} && git pull -q --no-rebase --no-edit && echo "- done" >> Plan.md && echo x >> Log.md`,
+  `cd Team && sh -c "${MINE} && git pull -q --no-rebase --no-edit"`,
+  `git -C Team add -A && git -C Team commit -qm Mine && git -C Team pull -q --rebase`,
+  `cd Team && ${MINE} && git fetch -q && git merge -q --squash origin/notes && git commit -qm Theirs`,
+])('a line that %j brings into another repository is not replaced unseen', async (command) => {
+  session.appendUserMessage('Extend our plan');
+  await shareTeam();
+  expect(await call('bash', { command })).toMatchObject({ exitCode: 0 });
+  expect(readFileSync(join(vault, 'Team/Plan.md'), 'utf8')).toContain('theirs');
+  for (const path of ['Team/Plan.md', 'Team/Log.md'])
+    expect(await call('write_file', { path, content: 'x' })).toEqual(REFUSAL);
+});
+
+test.each([
+  ['chmod -R u+rw .', 'Rent.md'],
+  ['sed -i.old s/a/b/ *.md', 'Rent.md'],
+  ['for note in R*.md; do echo more >> "$note"; done', 'Rent.md'],
+  ['mv Inbox/*.md .', 'Mail.md'],
+  ['mv Rent.md Flat.md', 'Flat.md'],
+])('%j makes no note of a person the own text of the agent', async (command, path) => {
+  session.appendUserMessage('Tidy up');
+  await wait(10);
+  putFiles(vault, { 'Rent.md': 'Flat: 900', 'Inbox/Mail.md': 'Call Ada back' });
+  await wait(20);
+  expect(await call('bash', { command })).toMatchObject({ exitCode: 0 });
+  expect(await call('write_file', { path, content: 'x' })).toEqual(REFUSAL);
+});
+
+test('a note is known once a command has shown all of it, also without its name, until somebody changes it', async () => {
+  session.appendUserMessage('Read my diary');
+  const cat = (answer?: CallingAnswer) =>
+    call('bash', { command: 'for day in D*.md; do cat $day; done' }, '1', answer);
+  const writeDay = (answer?: CallingAnswer) =>
+    call('write_file', { path: 'Day.md', content: 'Rain' }, '1', answer);
+  await wait(10);
+  putFiles(vault, { 'Day.md': '# Monday\n\n"Sun"\n', 'Dear.md': 'Ada,' });
+  await wait(20);
+  const answer = { callCount: 2 };
+  await cat(answer);
+  expect(await writeDay(answer)).toEqual(REFUSAL); // composed before
+  expect(await call('write_file', { path: 'Dear.md', content: 'Bob,' })).toEqual(REFUSAL); // such a word stands anywhere
+  await wait(10);
+  putFiles(vault, { 'Day.md': '# Monday\n\n"Su' }); // a part of what was shown
+  await wait(20);
+  expect(await writeDay()).toEqual(REFUSAL);
+  putFiles(vault, { 'Day.md': '# Monday\n\nFog' });
+  await wait(20);
+  await cat();
+  expect(await writeDay()).toMatchObject(WRITTEN);
+});
+
+test('an empty note may be filled in the answer that reads it', async () => {
+  session.appendUserMessage('Fill my new note');
+  await wait(10);
+  putFiles(vault, { 'new.md': '' });
+  const answer = { callCount: 2 };
+  await call('read_note_content', { path: 'new.md' }, '1', answer);
+  expect(await call('write_file', { path: 'new.md', content: 'x' }, '1', answer)).toMatchObject(WRITTEN);
 });
 
 test.each([
   'git checkout -q -b fresh && echo a > k.md && git add . && git commit -qm merge',
   'echo a > k.md && git add k.md && git reset -q k.md',
   'git merge -q later && echo a > k.md',
+  'echo a > k.md && git add -A && git restore --staged essay.md',
+  'echo a > k.md && git checkout -q -- essay.md',
+  'echo x >> essay.md; git stash -q; echo a > k.md; git stash pop -q',
+  'echo a > k.md; rsync -a k.md backup/',
   `echo a > k.md && ${COMMIT} && git pull -q --rebase . notes`,
 ])('what the agent writes itself is its own also in %j', async (command) => {
   const later = `git checkout -qb later && echo new > new.md && ${COMMIT} && git checkout -q notes`;
@@ -191,17 +286,19 @@ test.each([
   }
 });
 
-test.each(['git merge later', 'git checkout later essay.md', 'git restore -s later -- "essay.md"'])(
-  'what %j puts into a note that the agent knows was written by others',
-  async (command) => {
-    const commit = (text: string) => `echo ${text} > essay.md && ${COMMIT}`;
-    const begin = `${REPOSITORY} && ${COMMIT} && git checkout -qb later && ${commit('two')}`;
-    await call('bash', { command: `${begin} && git checkout -q notes && ${commit('three')}` });
-    await call('read_note_content', {});
-    await call('bash', { command });
-    expect(await write()).toEqual(REFUSAL);
-  },
-);
+test.each([
+  'git merge later',
+  'sh -c "git merge later"',
+  'git checkout later essay.md',
+  'git restore -s later -- "essay.md"',
+])('what %j puts into a note that the agent knows was written by others', async (command) => {
+  const commit = (text: string) => `echo ${text} > essay.md && ${COMMIT}`;
+  const begin = `${REPOSITORY} && ${COMMIT} && git checkout -qb later && ${commit('two')}`;
+  await call('bash', { command: `${begin} && git checkout -q notes && ${commit('three')}` });
+  await call('read_note_content', {});
+  await call('bash', { command });
+  expect(await write()).toEqual(REFUSAL);
+});
 
 test('a note that the agent has seen without its name is not replaced when a person has changed it since', async () => {
   session.appendUserMessage('Read my notes');

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { existsSync, statSync } from 'node:fs';
-import { basename, dirname, resolve, sep } from 'node:path';
+import { basename, dirname, sep } from 'node:path';
 
 import { isWritten } from '../../platform/agent';
 import { fileState, isOwnChange, isSettled, lastOwnState, withPlainFile } from '../../platform/files';
@@ -9,36 +9,23 @@ import { errorOf, FAILURES } from '../../shared/failures';
 import { startStopwatch } from '../../shared/stopwatch';
 import { tryTo } from '../../shared/values';
 import { onlyReads } from '../bash/only-reads';
-import { withoutHereDocuments } from '../bash/shell-syntax';
+import type { MarigroveSessionManager } from '../sessions/session-manager';
 import { pathInVault } from '../vault/current-vault';
 import { notSeen } from '../vault/files/require-seen';
-import { expandHome } from '../vault/files/vault-path';
 import { findMovedNote } from '../vault/notes/find-moved-note';
 import { indexNow } from '../vault/notes/note-files';
 import { getIndexer } from '../vault/open-index';
 import { callingAnswer, callingSession, callingSubagent } from './calling-session';
-import { followBroughtTexts } from './follow-brought-texts';
+import { filesNamedIn, followBroughtTexts } from './follow-brought-texts';
 import { decodeAny } from './text-encoding';
 
 /** A larger file is no text that a model writes anew from memory. */
 const MAX_SIZE = 5_000_000;
-const MAX_NAMED_FILES = 50;
 /** During a longer command somebody may have written other files from outside. */
 const QUICK_MS = 5000;
 const MAX_DIGESTS = 10_000;
-
-/** Where an agent keeps the digests of the files that it has seen. A conversation stores them in its session file. */
-interface SeenDigests {
-  getSeenDigest(path: string): string | undefined;
-  setSeenDigest(path: string, digest: string): void;
-  /** Of all files, with their paths; the newest one last. */
-  getSeenDigests(): [path: string, digest: string][];
-  /** When the agent was first asked, in epoch milliseconds. It may have seen any file since, as a command shows it. */
-  getStart(): number;
-  /** When quick commands of the agent ran that may have written files, in epoch milliseconds. */
-  getWritingTimes(): [start: number, end: number][];
-  addWritingTime(start: number, end: number): void;
-}
+/** These put a new file in the place of an old one, whose text somebody else may have written. */
+const REPLACES = /\bmv\s|\b(?:g?awk|perl|ruby|g?sed)\s(?:.*\s)?-(?:\w*i|-in-place)/;
 
 /** Instead of a digest: the agent knows that there is no such file any more. */
 const GONE = '';
@@ -49,12 +36,14 @@ const GONE = '';
 const PART = 'part';
 /** A shorter piece may stand anywhere in a file. */
 const MIN_PIECE_LENGTH = 1000;
+/** A shorter text may stand anywhere in what an agent is shown. */
+const MIN_TEXT_LENGTH = 10;
 
 /** For each answer of a model the files that it has first read there. */
 const newlyRead = new WeakMap<object, Set<string>>();
 
 /** A sub-agent sees nothing of what the conversation above it and the others beside it have read or written. */
-export class SubagentMemory implements SeenDigests {
+export class SubagentMemory {
   readonly id = Symbol('sub-agent');
   private readonly startedAt = Date.now();
   private readonly digests: [path: string, digest: string][] = [];
@@ -65,6 +54,7 @@ export class SubagentMemory implements SeenDigests {
   getStart = () => this.startedAt;
   getWritingTimes = () => this.writingTimes;
   addWritingTime = (start: number, end: number) => void this.writingTimes.push([start, end]);
+  hasShown = () => false;
 }
 
 /**
@@ -73,7 +63,8 @@ export class SubagentMemory implements SeenDigests {
  */
 export class SeenFiles {
   constructor(
-    private readonly memory: SeenDigests,
+    /** A conversation stores the digests of the files in its session file. */
+    private readonly memory: MarigroveSessionManager | SubagentMemory,
     /** The files that the agent has first read in the same answer: it had composed all calls of that before. */
     private readonly newlyRead = new Set<string>(),
   ) {}
@@ -83,21 +74,29 @@ export class SeenFiles {
     return this.newlyRead.has(path) || this.hasChanged(path);
   }
 
-  /** A file that the agent has neither read nor written by its name counts as changed when that was since its first question. */
-  async hasChanged(path: string, known = this.memory.getSeenDigest(path)): Promise<boolean> {
+  async hasChanged(path: string): Promise<boolean> {
+    if (!(await this.isOther(path))) return false;
+    const [text, changedAt] = [await readText(path), tryTo(() => statSync(path).ctimeMs) ?? 0];
+    // A command may have shown it without its name, as `cat *.md` does.
+    return text.length < MIN_TEXT_LENGTH || !this.memory.hasShown(text, changedAt);
+  }
+
+  /**
+   * Whether the file is not as the agent has read or written it by its name. Any other file counts when it has changed since the
+   * first question, unless a command has made it and its text, as a loop does.
+   */
+  private async isOther(path: string, known = this.memory.getSeenDigest(path)): Promise<boolean> {
     const digest = await readDigest(path);
     if (digest === undefined) return false;
     if (known !== undefined) return digest !== known;
-    if (await this.hasSeen(path)) return false; // at another path
-    const { size = 0, ctimeMs = 0 } = tryTo(() => statSync(path)) ?? {};
-    const changedAt = Math.floor(ctimeMs); // also of a rename, unlike `mtimeMs`
-    return size > 0 && changedAt > this.memory.getStart() && !this.isByCommand(path, changedAt);
-  }
-
-  /** Whether a command of the agent has made a file that it did not name, as a loop does. */
-  private isByCommand(path: string, changedAt: number): boolean {
-    const times = this.memory.getWritingTimes();
-    return times.some(([start, end]) => changedAt >= start && changedAt <= end) && !isOwnChange(path);
+    if (digest === EMPTY || (await this.hasSeen(path))) return false; // the second one at another path
+    const { ctimeMs = 0, mtimeMs = 0, birthtimeMs = 0 } = tryTo(() => statSync(path)) ?? {};
+    const times = [ctimeMs, mtimeMs, birthtimeMs || mtimeMs]; // not every disk keeps the last one
+    const commands = this.memory.getWritingTimes(); // the clock of the files is a little late
+    const isMade = times.every((time) =>
+      commands.some(([start, end]) => time > start - 10 && time < end + 1),
+    );
+    return Math.floor(ctimeMs) > this.memory.getStart() && (!isMade || isOwnChange(path));
   }
 
   /** Whether the agent had read or written the file before it composed the call, whatever stands in it now. */
@@ -117,16 +116,16 @@ export class SeenFiles {
     const isNew = !(await this.hasSeen(path));
     const digest = (await readDigest(path)) ?? state; // of a file that is too large
     if (digest === undefined || stateOf(path) !== state) return;
-    if (isNew) this.newlyRead.add(path);
+    if (isNew && digest !== EMPTY) this.newlyRead.add(path);
     this.memory.setSeenDigest(path, digest);
     await indexNow(path);
   }
 
-  /** Call it with the text that was written: somebody may save the file right after that. */
+  /** Call it with the text that was written: somebody may save the file right after that. A command may also have deleted it. */
   async remember(path: string, written?: string): Promise<void> {
     const digest = written === undefined ? await readDigest(path) : digestOf(written);
-    if (digest === undefined) return;
-    this.memory.setSeenDigest(path, digest);
+    if (digest === undefined && (existsSync(path) || !this.memory.getSeenDigest(path))) return;
+    this.memory.setSeenDigest(path, digest ?? GONE);
     await indexNow(path); // the index recognises the note when it is renamed right after this
   }
 
@@ -136,7 +135,7 @@ export class SeenFiles {
    */
   async findGone(path: string): Promise<{ place?: string } | undefined> {
     if (!this.memory.getSeenDigest(path) || existsSync(path)) return undefined;
-    const place = await this.follow(path);
+    const place = await findMovedNote(path);
     this.memory.setSeenDigest(path, GONE);
     return { place };
   }
@@ -154,30 +153,14 @@ export class SeenFiles {
     );
     if (seen.length === 0) return undefined;
     this.memory.setSeenDigest(path, GONE);
-    const notes = await Promise.all(seen.map(async ([file]) => ({ file, place: await this.follow(file) })));
+    const notes = await Promise.all(seen.map(async ([file]) => ({ file, place: await findMovedNote(file) })));
     for (const folder of folders) {
-      const { file = '', place } =
-        notes.findLast(
-          ({ file, place }) => isIn(file, folder) && place?.endsWith(file.slice(folder.length)),
-        ) ?? {};
-      if (place === undefined) continue;
-      return { folder, place: place.slice(0, folder.length - file.length) };
+      for (const { file, place } of notes.toReversed()) {
+        const isSame = isIn(file, folder) && place?.endsWith(file.slice(folder.length));
+        if (isSame) return { folder, place: place?.slice(0, folder.length - file.length) };
+      }
     }
     return { folder: folders.at(-1) ?? '' };
-  }
-
-  /** Where a note is now that the agent knows, and knows there as well. */
-  private async follow(file: string): Promise<string | undefined> {
-    const [known, place] = [this.memory.getSeenDigest(file), await findMovedNote(file)];
-    if (known && place !== undefined && !this.memory.getSeenDigest(place))
-      this.memory.setSeenDigest(place, known);
-    return place;
-  }
-
-  /** After a command of the agent, which may also have moved or deleted the file. */
-  private async rememberAfterCommand(path: string): Promise<void> {
-    if (existsSync(path)) await this.remember(path);
-    else if (this.memory.getSeenDigest(path)) this.memory.setSeenDigest(path, GONE);
   }
 
   /**
@@ -187,12 +170,12 @@ export class SeenFiles {
   async rememberShown(path: string, shown: string, isAttached = false): Promise<void> {
     const [state, digest, known] = [stateOf(path), await readDigest(path), this.memory.getSeenDigest(path)];
     if (digest === undefined || digest === known) return;
-    const text = plain(decodeAny((await readSmallFile(path)) ?? Buffer.of()));
+    const text = await readText(path);
     const part = PART + digest;
     const start = known?.startsWith(part) ? Number(known.slice(part.length)) : 0;
     const end = start + lengthShown(text.slice(start), shown);
     if (end === text.length) return this.rememberRead(path, state);
-    if ((await this.hasSeen(path)) || !(isAttached || (await this.hasChanged(path)))) return;
+    if (!(isAttached || (await this.isOther(path)))) return;
     this.memory.setSeenDigest(path, end > start ? `${part}${end}` : (known ?? PART));
   }
 
@@ -204,11 +187,14 @@ export class SeenFiles {
     const mayWrite = !onlyReads(command);
     const named = filesNamedIn(command, folder);
     const known = new Map(mayWrite ? this.memory.getSeenDigests() : []);
-    const before = new Map<string, { state?: string; ownState?: string; hasChanged: boolean }>();
+    const before = new Map<string, { state?: string; ownState?: string; isUnseen: boolean }>();
+    const unseen = new Set<string | undefined>(); // under a new name such a text is as unseen as before
     const pause = createPacer();
     for (const path of new Set([...named, ...known.keys()])) {
       const [state, ownState] = [stateOf(path), lastOwnState(path)];
-      before.set(path, { state, ownState, hasChanged: await this.hasChanged(path, known.get(path)) });
+      const isUnseen = await this.isOther(path, known.get(path));
+      before.set(path, { state, ownState, isUnseen });
+      if (isUnseen) unseen.add(await readDigest(path));
       await pause();
     }
     const findBrought = mayWrite ? followBroughtTexts(command, folder) : () => undefined;
@@ -217,15 +203,17 @@ export class SeenFiles {
     return async (output) => {
       const isQuick = mayWrite && elapsed() < QUICK_MS;
       const isBrought = findBrought();
-      for (const [path, { state, ownState, hasChanged }] of before) {
+      const seen = new Set<string | undefined>(this.memory.getSeenDigests().map(([, digest]) => digest));
+      for (const [path, { state, ownState, isUnseen }] of before) {
         const isNamed = named.has(path);
         const isByCommand = stateOf(path) !== state && lastOwnState(path) === ownState && !isOwnChange(path);
-        const isOwnText = (isNamed || isQuick) && !isBrought?.(path);
-        if (mayWrite && isByCommand && !hasChanged && (isOwnText || (await this.hasSeen(path))))
-          await this.rememberAfterCommand(path);
+        const isOwnText = isBrought ? !isBrought(path) : isNamed || isQuick;
+        const digest = isByCommand ? await readDigest(path) : undefined;
+        if (mayWrite && isByCommand && !isUnseen && (seen.has(digest) || (isOwnText && !unseen.has(digest))))
+          await this.remember(path);
         else if (isNamed) await this.rememberShown(path, output);
       }
-      if (isQuick && !isBrought) this.memory.addWritingTime(start, Date.now());
+      if (isQuick && !isBrought && !REPLACES.test(command)) this.memory.addWritingTime(start, Date.now());
     };
   }
 }
@@ -238,8 +226,7 @@ function missingFolders(path: string): string[] {
 
 /** What an agent gets to know that asks for a note which is not there. */
 export async function missingNote(path: string, file: string): Promise<Error> {
-  const gone = await seenFiles()?.findGone(file);
-  const place = gone ? gone.place : await findMovedNote(file);
+  const { place } = (await seenFiles()?.findGone(file)) ?? { place: await findMovedNote(file) };
   if (place !== undefined) return errorOf(FAILURES.noteIsElsewhere, { path, place: pathInVault(place) });
   const linked = getIndexer()?.resolveNotePath(basename(path)); // links name notes without their folder
   return linked ? errorOf(FAILURES.noteHasName, { path, place: linked }) : errorOf(FAILURES.noNote, { path });
@@ -298,6 +285,11 @@ async function readDigest(path: string): Promise<string | undefined> {
 const digestOf = (bytes: Buffer | string): string =>
   createHash('sha256').update(bytes).digest('base64url').slice(0, 16);
 
+const EMPTY = digestOf('');
+
+const readText = async (path: string): Promise<string> =>
+  plain(decodeAny((await readSmallFile(path)) ?? Buffer.of()));
+
 /** Undefined when there is no such file. */
 const readSmallFile = (path: string): Promise<Buffer | undefined> =>
   withPlainFile(path, async (file) => {
@@ -306,16 +298,3 @@ const readSmallFile = (path: string): Promise<Buffer | undefined> =>
     const { buffer, bytesRead } = await file.read(Buffer.alloc(size), 0, size, 0);
     return buffer.subarray(0, bytesRead);
   }).catch(() => undefined);
-
-/** All words of a command as paths, because any of them may be a file. */
-function filesNamedIn(command: string, startFolder: string): Set<string> {
-  const words = withoutHereDocuments(command).match(/(?:\\.|"[^"]*"|'[^']*'|[^\s"'\\|&;<>()])+/g) ?? [];
-  const files = new Set<string>();
-  let folder = startFolder;
-  for (const [index, word] of words.slice(0, MAX_NAMED_FILES).entries()) {
-    const path = resolve(folder, expandHome(word.replace(/\\(.)|["']/g, '$1')));
-    if (words[index - 1] === 'cd') folder = path;
-    else files.add(path);
-  }
-  return files;
-}

@@ -404,6 +404,19 @@ export class MarigroveSessionManager {
     return Date.parse(this.getEntries().find(isQuestion)?.timestamp ?? '') || Infinity;
   }
 
+  /** Whether a text stands in what a tool has returned since a time, in epoch milliseconds, and before the newest answer. */
+  hasShown(text: string, since: number): boolean {
+    const entries = this.getEntries();
+    const start = entries.findLastIndex(({ timestamp }) => Date.parse(timestamp) < Math.floor(since)) + 1;
+    const inJson = JSON.stringify(text).slice(1, -1);
+    return entries.slice(start, Math.max(start, entries.findLastIndex(isAnswer))).some((entry) => {
+      const content =
+        entry.type === 'message' && entry.message.role === 'toolResult' && entry.message.content;
+      const texts = Array.isArray(content) ? content.map((block) => textOr(block.text, '')) : [];
+      return texts.some((shown) => shown.includes(inJson) || shown.includes(text));
+    });
+  }
+
   /** When commands of the conversation ran that may have written files, in epoch milliseconds. */
   getWritingTimes(): [start: number, end: number][] {
     return this.getEntries().flatMap((entry) => {
@@ -526,6 +539,9 @@ const isCustom = (entry: SessionEntry, customType: string): entry is SessionCust
 
 const isQuestion = (entry: SessionEntry): entry is SessionMessageEntry =>
   entry.type === 'message' && entry.message.role === 'user';
+
+const isAnswer = (entry: SessionEntry): boolean =>
+  entry.type === 'message' && entry.message.role === 'assistant';
 
 const sizeOf = (path: string): number | undefined =>
   tryTo(() => statSync(path, { throwIfNoEntry: false })?.size);

@@ -1,9 +1,9 @@
-import { existsSync, readFileSync, realpathSync, statSync } from 'node:fs';
-import { dirname, join, relative, resolve } from 'node:path';
+import { existsSync, readFileSync, realpathSync } from 'node:fs';
+import { join, relative } from 'node:path';
 
 import { fileState } from '../../../platform/files';
 import { tryTo } from '../../../shared/values';
-import { askGit, UNDECIDED } from '../../vault/files/ask-git';
+import { askGit, findGitFolder, UNDECIDED } from '../../vault/files/ask-git';
 
 /**
  * Whether git is in the middle of something in this vault, or somebody looks at an older commit. The notes are not the newest
@@ -45,15 +45,6 @@ export function committedAt(vaultPath: string, path: string): number {
   const question = ['log', '-1', '--format=%at', '--', relative(vaultPath, path)];
   const time = isFromGit(vaultPath, path) ? tryTo(() => Number(askGit(vaultPath, question)) * 1000) : 0;
   return time || Infinity;
-}
-
-/** In a work tree and in a submodule, ".git" is a file that names the folder. */
-function findGitFolder(folder: string): string | undefined {
-  const path = join(folder, '.git');
-  const stats = statSync(path, { throwIfNoEntry: false });
-  if (stats?.isDirectory()) return path;
-  if (stats) return resolve(folder, readFileSync(path, 'utf8').replace('gitdir:', '').trim());
-  return dirname(folder) === folder ? undefined : findGitFolder(dirname(folder));
 }
 
 let lastAnswer: { state: string | undefined; isOlder: boolean } = { state: undefined, isOlder: false };

@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, realpathSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { readFileSync, realpathSync, statSync } from 'node:fs';
+import { dirname, join, resolve } from 'node:path';
 
 /** One of them lies in the folder of git until everything is decided, which may take a person days. */
 export const UNDECIDED = ['rebase-merge', 'rebase-apply', 'MERGE_HEAD', 'CHERRY_PICK_HEAD', 'REVERT_HEAD'];
@@ -11,7 +11,7 @@ export const UNDECIDED = ['rebase-merge', 'rebase-apply', 'MERGE_HEAD', 'CHERRY_
  * where there is no repository, without the time that it takes to start git.
  */
 export function askGit(folder: string, args: readonly string[], input = ''): string {
-  if (!isInRepository(realpathSync(folder))) throw new Error(`No git repository holds ${folder}`);
+  if (!findGitFolder(realpathSync(folder))) throw new Error(`No git repository holds ${folder}`);
   return execFileSync('git', ['-c', 'core.fsmonitor=false', '-c', 'log.showSignature=false', ...args], {
     cwd: folder,
     input,
@@ -21,5 +21,11 @@ export function askGit(folder: string, args: readonly string[], input = ''): str
   }).toString();
 }
 
-const isInRepository = (folder: string): boolean =>
-  existsSync(join(folder, '.git')) || (dirname(folder) !== folder && isInRepository(dirname(folder)));
+/** In a work tree and in a submodule, ".git" is a file that names the folder. */
+export function findGitFolder(folder: string): string | undefined {
+  const path = join(folder, '.git');
+  const stats = statSync(path, { throwIfNoEntry: false });
+  if (stats?.isDirectory()) return path;
+  if (stats) return resolve(folder, readFileSync(path, 'utf8').replace('gitdir:', '').trim());
+  return dirname(folder) === folder ? undefined : findGitFolder(dirname(folder));
+}
