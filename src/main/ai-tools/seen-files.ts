@@ -89,13 +89,11 @@ export class SeenFiles {
     const digest = await readDigest(path);
     if (digest === undefined) return false;
     if (known !== undefined) return digest !== known;
-    if (digest === EMPTY || (await this.hasSeen(path))) return false; // the second one at another path
+    if (digest === EMPTY || (await this.hasSeen(path))) return false; // it is empty, or known at another path
     const { ctimeMs = 0, mtimeMs = 0, birthtimeMs = 0 } = tryTo(() => statSync(path)) ?? {};
     const times = [ctimeMs, mtimeMs, birthtimeMs || mtimeMs]; // not every disk keeps the last one
     const commands = this.memory.getWritingTimes(); // the clock of the files is a little late
-    const isMade = times.every((time) =>
-      commands.some(([start, end]) => time > start - 10 && time < end + 1),
-    );
+    const isMade = times.every((at) => commands.some(([start, end]) => at > start - 10 && at < end + 1));
     return Math.floor(ctimeMs) > this.memory.getStart() && (!isMade || isOwnChange(path));
   }
 
