@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 
 import type { JobSchedule, ScheduleJob } from '../../../../shared/types/schedule';
-import { statusOf } from './format-schedule';
+import { formatNextRun, statusOf } from './format-schedule';
 
 const NOW = 1000;
 const FAILURE = { jobId: 'a', startedAt: 500, finishedAt: 600, success: false };
@@ -17,3 +17,10 @@ test.each<[string, string, Partial<ScheduleJob>]>([
 ])('%s: a one-time job that %s', (status, _, job) =>
   expect(statusOf({ status: 'done', ...job } as ScheduleJob, true, NOW)).toBe(status),
 );
+
+test('a job that waits for its turn names no time in the past', () => {
+  const job = { status: 'active', nextRunAt: NOW } as ScheduleJob;
+  expect(formatNextRun(job, true, 'en')).toBe('now');
+  expect(formatNextRun({ ...job, nextRunAt: Date.now() + 60_000 }, true, 'en')).toMatch(/\d/);
+  expect(formatNextRun(job, false, 'en')).toBe('never');
+});

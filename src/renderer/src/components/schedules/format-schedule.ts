@@ -20,9 +20,13 @@ export const nameModel = ({ name, providerId }: ModelConfig, providers: Provider
 
 /** A job that is paused, switched off or done keeps the time of a run that will not come. */
 export const formatNextRun = (job: ScheduleJob, isEnabled: boolean, language: Language): string =>
-  job.isRunning
+  isDue(job, isEnabled)
     ? SCHEDULE_TEXT[language].now
     : formatTime(nextRunOf(job, isEnabled), language, SCHEDULE_TEXT[language].none);
+
+/** Whether it runs, or waits for its turn or its model. */
+export const isDue = (job: ScheduleJob, isEnabled: boolean, now = Date.now()): boolean =>
+  job.isRunning === true || (nextRunOf(job, isEnabled) ?? now + 1) <= now;
 
 export const nextRunOf = ({ status, nextRunAt }: ScheduleJob, isEnabled: boolean): number | undefined =>
   status === 'active' && isEnabled ? nextRunAt : undefined;

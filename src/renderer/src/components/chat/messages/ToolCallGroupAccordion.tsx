@@ -61,12 +61,13 @@ export const ToolCallGroupAccordion = memo(function ToolCallGroupAccordion({
   }
 
   const isAlone = parts.length === 1;
+  const shownStatus = isHeld && status === 'running' ? 'held' : status;
   return (
     <div className={classNames(!isAlone && 'my-2', !noPadding && 'reading-inset')}>
       <section
         className={isAlone ? 'lone-tool' : 'tool-group'}
         data-open={isOpen || undefined}
-        data-status={status}
+        data-status={shownStatus}
       >
         {!isAlone && (
           <button type="button" aria-expanded={isOpen} onClick={() => setIsOpen(!isOpen)}>
@@ -77,11 +78,13 @@ export const ToolCallGroupAccordion = memo(function ToolCallGroupAccordion({
               {parts.map((part, index) => (
                 <Fragment key={index}>
                   {index > 0 && <i>→</i>}
-                  <code data-status={hasFailed(part) ? 'failed' : part.status}>{part.name}</code>
+                  <code data-status={hasFailed(part) ? 'failed' : isHeld ? undefined : part.status}>
+                    {part.name}
+                  </code>
                 </Fragment>
               ))}
             </span>
-            <em>{text[isHeld && status === 'running' ? 'held' : status]}</em>
+            <em>{text[shownStatus]}</em>
             <ChevronDown />
           </button>
         )}

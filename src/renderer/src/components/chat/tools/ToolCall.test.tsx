@@ -174,6 +174,16 @@ test('a command runs, and its time counts, only when the person has allowed it',
   vi.useRealTimers();
 });
 
+test.each(['write_file', 'spawn_subagent'])('%s does not say that it works before it is allowed', (name) => {
+  const request = { callId: 'call', command: name, reason: '', key: 'a', askedAt: 0 };
+  usePendingConfirmations.setState({ commands: [request] });
+  render(<ToolCall part={part(name, { status: 'calling' })} />);
+  fireEvent.click(head());
+  expect(text()).toMatch(/Waiting until you allow it\.\.\.$/);
+  act(() => dismissCommand(() => true));
+  expect(text()).not.toContain('Waiting until');
+});
+
 test('the link to the work of a sub-agent is there only when there is work to show', () => {
   const open = vi.fn();
   const result = JSON.stringify({

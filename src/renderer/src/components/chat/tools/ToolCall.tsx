@@ -29,7 +29,7 @@ export const ToolCall = memo(function ToolCall({
   noPadding = false,
 }: ToolCallProps) {
   const { name, args, callId, result, liveOutput, liveError, startedAt } = part;
-  const card: ToolCallCardProps = { name, args, result, status: getToolCardStatus(part), noPadding };
+  const card: ToolCallCardProps = { callId, name, args, result, status: getToolCardStatus(part), noPadding };
   switch (name) {
     case 'ask_user': {
       if (!isQuestion(part)) return <ToolCallCard {...card} />;
@@ -59,24 +59,24 @@ export const ToolCall = memo(function ToolCall({
       return (
         <SubagentCard
           {...card}
-          callId={callId}
           isRunning={part.status === 'calling'}
           onOpenSubagentSidebar={onOpenSubagentSidebar}
         />
       );
     default:
-      return <ToolCallCard {...card} {...{ callId, liveOutput, liveError, startedAt }} />;
+      return <ToolCallCard {...card} {...{ liveOutput, liveError, startedAt }} />;
   }
 });
 
 /** Subscribes to the sub-agent stream itself, so that its progress re-renders nothing else. */
 function SubagentCard({
-  callId,
   isRunning,
   onOpenSubagentSidebar,
   ...card
-}: ToolCallCardProps & { callId: string; isRunning: boolean }) {
-  const progress = useSubagentStream((state) => (isRunning ? state.progress.get(callId) : undefined));
+}: ToolCallCardProps & { isRunning: boolean }) {
+  const progress = useSubagentStream(({ progress }) =>
+    isRunning ? progress.get(card.callId ?? '') : undefined,
+  );
   const id = useMemo(() => findSubagentId(card.result), [card.result]);
   // Transcripts of sub-agents are only kept in the memory of the window: older ones cannot be opened.
   const isKnown = useSubagentStream(({ subagents }) => subagents.has(progress?.subagentId ?? id));

@@ -20,6 +20,8 @@ import { TOOL_TEXT } from './tool-texts';
 import type { ToolCallCardProps } from './ToolCallCard';
 
 interface ToolCallBodyProps extends Omit<ToolCallCardProps, 'noPadding'> {
+  /** The person has not allowed it yet. */
+  isHeld: boolean;
   queryTab: QueryTab;
   onQueryTabChange: (tab: QueryTab) => void;
 }
@@ -28,6 +30,7 @@ interface ToolCallBodyProps extends Omit<ToolCallCardProps, 'noPadding'> {
 export function ToolCallBody(props: ToolCallBodyProps) {
   const { name, args, result, status, subagentProgress, onOpenSubagentSidebar } = props;
   const language = useLanguage();
+  if (props.isHeld) return <p className="tool-card-body">{TOOL_TEXT[language].notAllowedYet}</p>;
   if (name === 'spawn_subagent') {
     const subagentId = subagentProgress?.subagentId || findSubagentId(result);
     return (

@@ -1,4 +1,4 @@
-import { ChevronRight, CircleCheck, CircleX } from 'lucide-react';
+import { ChevronRight, CircleCheck, CircleX, Hourglass } from 'lucide-react';
 import { Collapsible } from 'radix-ui';
 import { memo, useMemo, useState } from 'react';
 
@@ -60,7 +60,8 @@ export const ToolCallCard = memo(function ToolCallCard({ noPadding = false, ...c
         <span className={classNames('font-medium', summary ? 'shrink-0' : 'truncate')}>{label}</span>
         {summary && <span className="tool-card-summary">{summary}</span>}
         <span className="ml-auto flex shrink-0 items-center gap-1.5">
-          {status === 'calling' && <Spinner label={isHeld ? text.notAllowedYet : text.running} />}
+          {isHeld && <Hourglass aria-label={text.notAllowedYet} aria-hidden={false} role="img" />}
+          {status === 'calling' && !isHeld && <Spinner label={text.running} />}
           {status === 'done' && errorCode === undefined && (
             <CircleCheck className="text-success" aria-label={text.done} aria-hidden={false} role="img" />
           )}
@@ -72,7 +73,7 @@ export const ToolCallCard = memo(function ToolCallCard({ noPadding = false, ...c
       </Collapsible.Trigger>
       <Collapsible.Content className="overflow-hidden data-[state=closed]:animate-fold data-[state=open]:animate-unfold">
         <PartErrorBoundary resetOn={result}>
-          <ToolCallBody {...call} queryTab={queryTab} onQueryTabChange={setQueryTab} />
+          <ToolCallBody {...call} isHeld={isHeld} queryTab={queryTab} onQueryTabChange={setQueryTab} />
         </PartErrorBoundary>
       </Collapsible.Content>
     </Collapsible.Root>

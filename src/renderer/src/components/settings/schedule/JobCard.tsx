@@ -3,7 +3,7 @@ import { Clock, Pause, Pencil, Play, Trash2 } from 'lucide-react';
 import type { JobSchedule, ScheduleJob } from '../../../../../shared/types/schedule';
 import type { Language } from '../../../../../shared/types/settings';
 import { localeOf, useLanguage } from '../../../lib/language';
-import { brokenOff, nextRunOf, STATUS_TONE, statusOf } from '../../schedules/format-schedule';
+import { brokenOff, isDue, nextRunOf, STATUS_TONE, statusOf } from '../../schedules/format-schedule';
 import { Badge } from '../../ui/Badge';
 import { IconButton } from '../../ui/Button';
 import { SCHEDULE_PANEL_TEXT } from './schedule-panel-texts';
@@ -43,7 +43,7 @@ export function JobCard({ job, isEnabled, onPause, onResume, onEdit, onDelete }:
             {text.lastRun}: {time(lastRunAt, text.never)}
             {lastResult && <span className={RESULT_TONE[result]}>{` (${text[result]})`}</span>}
           </span>
-          {status === 'active' && !job.isRunning && (
+          {status === 'active' && !isDue(job, isEnabled) && (
             <span>
               {text.nextRun}: {time(nextRunOf(job, isEnabled), text.none)}
             </span>

@@ -4,7 +4,7 @@ import { endOf } from '../../../../../../shared/cut-text';
 import { classNames } from '../../../../lib/class-names';
 import { useText } from '../../../../lib/language';
 import { Spinner } from '../../../ui/EmptyState';
-import { useAwaitsConsent, usePendingConfirmations } from '../../cards/confirmation/pending-confirmations';
+import { usePendingConfirmations } from '../../cards/confirmation/pending-confirmations';
 import { RunningLine } from '../ResultLines';
 import type { ToolCardStatus } from '../tool-status';
 import { TOOL_TEXT } from '../tool-texts';
@@ -43,10 +43,8 @@ function RunningCommand({
   ...call
 }: RunningCommandProps) {
   const text = useText(TOOL_TEXT);
-  const isHeld = useAwaitsConsent(callId);
   const startedAt = usePendingConfirmations(({ answeredAt }) => answeredAt.get(callId)) ?? call.startedAt;
-  const elapsed = formatElapsed(useElapsedSeconds(isRunning && !isHeld ? startedAt : undefined));
-  if (isHeld) return <RunningLine>{text.notAllowedYet}</RunningLine>;
+  const elapsed = formatElapsed(useElapsedSeconds(isRunning ? startedAt : undefined));
   if (!liveOutput && !liveError) {
     return (
       <RunningLine>
