@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { basename } from 'node:path';
+import { basename, join } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 
 import { createPacer, isDatabaseDamage } from '../../platform/threads';
@@ -27,8 +27,8 @@ import {
   withNote,
   withOwnNote,
 } from './notes/compare-notes';
-import { committedAt, isFromGit, isGitBusy, isRebasing } from './notes/git-busy';
-import { asInNote } from './notes/memory-files';
+import { askAboutAll, committedAt, isFromGit, isGitBusy, isRebasing } from './notes/git-busy';
+import { asInNote, entryToRelPath } from './notes/memory-files';
 import {
   backUpMemory,
   changeNoteId,
@@ -425,10 +425,12 @@ export async function takeInNotes(
   const moved = await findMovedNotes(db, isLive ? paths : []);
   // The last is taken first. A moved note comes before its rewritten copies, which would otherwise pass for it.
   const waiting = [...paths].reverse().toSorted((a, b) => Number(moved.has(a)) - Number(moved.has(b)));
+  const place = getMemoryFsContext();
+  const isOfGit = place ? askAboutAll(getMemoryDir(place.vaultPath, place.memoryDirName)) : undefined;
   const takeInSome = db.transaction(() => {
     const end = performance.now() + BATCH_MS;
     for (let path = waiting.pop(); path !== undefined; path = waiting.pop()) {
-      const entry = takeInOrWarn(db, path, isLive);
+      const entry = takeInOrWarn(db, path, isLive, isOfGit);
       if (entry) changed.push(entry.id);
       if (performance.now() > end) return;
     }
@@ -481,14 +483,24 @@ async function findMovedNotes(db: MemoryDb, paths: readonly string[]): Promise<S
   return moved;
 }
 
-function takeInOrWarn(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | undefined {
+function takeInOrWarn(
+  db: MemoryDb,
+  path: string,
+  isLive: boolean,
+  isOfGit = isPutByGit,
+): MemoryEntry | undefined {
   try {
-    return takeInNote(db, path, isLive);
+    return takeInNote(db, path, isLive, isOfGit);
   } catch (error) {
     if (isLocked(error) || isDatabaseDamage(error)) throw error;
     logger.warn('A memory note could not be read in:', path, error);
     return undefined;
   }
+}
+
+function isPutByGit(path: string): boolean {
+  const place = getMemoryFsContext();
+  return place !== null && isFromGit(place.vaultPath, path);
 }
 
 /** Whether git has put the note of a known memory there for the time being. Its text may have been corrected or forgotten. */
@@ -500,7 +512,12 @@ function isHeldByGit(db: MemoryDb, path: string): boolean {
 }
 
 /** Writes the row from the note when the note is newer, and returns the changed memory. */
-function takeInNote(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | undefined {
+function takeInNote(
+  db: MemoryDb,
+  path: string,
+  isLive: boolean,
+  isOfGit: typeof isPutByGit,
+): MemoryEntry | undefined {
   if (isHeldByGit(db, path)) {
     readLater(db, path);
     return undefined;
@@ -528,8 +545,9 @@ function takeInNote(db: MemoryDb, path: string, isLive: boolean): MemoryEntry | 
     return undefined;
   }
   if (!isDeleted && isOwnNote(note.id, path)) {
-    const entry = takeInOwnNote(db, path, note, isLive);
-    writeLastSaid(db, note.id, sayingOf(note)); // afterwards, should the program end in between
+    const entry = takeInOwnNote(db, path, note, isLive, isOfGit);
+    // Afterwards, should the program end in between. What did not count at the start may do so later.
+    if (entry || isLive) writeLastSaid(db, note.id, sayingOf(note));
     return entry;
   }
   if (row && isConflictCopy(path, note) && isCorrectionOf(row, note)) {
@@ -564,6 +582,7 @@ function takeInOwnNote(
   path: string,
   note: MemoryEntry,
   isLive: boolean,
+  isOfGit: typeof isPutByGit,
 ): MemoryEntry | undefined {
   const row = getMemoryEntry(db, note.id);
   if (!row) {
@@ -571,17 +590,24 @@ function takeInOwnNote(
     return writeRow(db, note);
   }
   if (sayingOf(row) === sayingOf(note) && !isNoteNewer(note, row)) return undefined;
-  const place = getMemoryFsContext();
-  const isLater = note.updated_at > row.updated_at && note.content_updated_at > row.content_updated_at;
-  const isPutBack = !isLater && place !== null && isFromGit(place.vaultPath, path);
+  const isLater = note.updated_at > row.updated_at && note.content_updated_at >= row.content_updated_at;
+  const isPutBack = !isLater && isOfGit(path);
   // At the start, a sync service may have brought the database of another computer before its notes; git brings no database.
-  const own = withOwnNote(row, note, isLive || isPutBack ? readLastSaid(db, row.id) : undefined);
+  const isDecided = (isLive || isPutBack) && !hasOtherPlace(path, row);
+  const own = withOwnNote(row, note, isDecided ? readLastSaid(db, row.id) : undefined, isPutBack);
   if (!differs(own, row)) return undefined;
   const joined = withConflictCopies(own);
   if (joined.content !== row.content && isNowhereElse(db, path, note, row)) backUpMemory(row);
   // With a later date, the text would count for newer than what git brings next, or than its deletion on another computer.
   const { updated_at, content_updated_at } = isPutBack && sayingOf(joined) === sayingOf(note) ? note : joined;
   return writeRow(db, { ...joined, updated_at, content_updated_at });
+}
+
+/** Whether a file lies where the memory's own note belongs. Git may have joined that with the note of another memory. */
+function hasOtherPlace(path: string, row: MemoryEntry): boolean {
+  const place = getMemoryFsContext();
+  const own = place && join(getMemoryDir(place.vaultPath, place.memoryDirName), entryToRelPath(row));
+  return own !== null && own !== path && existsSync(own);
 }
 
 /**

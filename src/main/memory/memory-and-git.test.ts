@@ -399,11 +399,15 @@ test('git joins a memory that two computers have pinned, however often each has 
   expect(other.notes().map(other.read)).toContainEqual(expect.stringContaining('state: pinned'));
 });
 
-/** Takes the text of the other side in all notes for which git asks, or in those with this name. */
-function acceptTheirs({ notes, read, folder }: Awaited<ReturnType<typeof openMemory>>, name = ''): void {
-  const conflict = /^<{7,} [^]*?^={7,}\n([^]*?)^>{7,} .*\n/gm;
+/** Takes the text of one side in all notes for which git asks, or in those with this name. */
+function accept(
+  { notes, read, folder }: Awaited<ReturnType<typeof openMemory>>,
+  side: '$<ours>' | '$<theirs>',
+  name = '',
+): void {
+  const conflict = /^<{7,} .*\n(?<ours>[^]*?)^={7,}\n(?<theirs>[^]*?)^>{7,} .*\n/gm;
   for (const note of notes().filter((path) => path.includes(name)))
-    writeFileSync(join(folder, note), read(note).replace(conflict, '$1'));
+    writeFileSync(join(folder, note), read(note).replace(conflict, side));
 }
 
 const listAll = async () =>
@@ -452,7 +456,7 @@ test.each([
     const { memory, notes, commit } = await pullChange(there);
     await inMerge();
     const decide = () => {
-      acceptTheirs(memory);
+      accept(memory, '$<theirs>');
       commit();
     };
     if (state === 'closed') await memory.reopen(decide);
@@ -467,7 +471,7 @@ test.each([
 
 test('of two notes that git has left undecided, the one that is committed as it was tells nothing', async () => {
   const { memory, commit } = await pullChange(correctThere);
-  acceptTheirs(memory, 'rum');
+  accept(memory, '$<theirs>', 'rum');
   commit();
   for (let start = 0; start < 2; start++) {
     await expect.poll(listAll).toEqual(['Likes green tea', 'Owes Ada money']);
@@ -500,7 +504,7 @@ test.each([
     await pause();
     if (state === 'closed') await memory.reopen();
     await change();
-    acceptTheirs(memory);
+    accept(memory, '$<theirs>');
     const memories = [...(expected ? [expected] : []), 'Owes Ada money'];
     for (let start = 0; start < 2; start++) {
       await expect.poll(listAll).toEqual(memories.toSorted());
@@ -509,6 +513,50 @@ test.each([
     }
   },
 );
+
+test('a corrected text stays when git takes the new note of another memory for a version of it', async () => {
+  const { memory, git, commit } = await openInGit();
+  const elsewhere = makeVault();
+  git('clone', '-q', memory.vault, elsewhere);
+  await memory.reopen(async () => {
+    const other = await openMemory('', elsewhere);
+    await ask(CHANNELS.MEMORY_UPDATE, 'debt', { category: 'todo' });
+    await ask(CHANNELS.MEMORY_CREATE, memoryItem('new', 'Owes Bob money'));
+    await other.close();
+    setVaultPath(memory.vault);
+  });
+  git('-C', elsewhere, 'add', '-A');
+  git('-C', elsewhere, 'commit', '-qm', 'Changed');
+  await ask(CHANNELS.MEMORY_UPDATE, 'debt', { content: 'Owes Ada 5 euros' });
+  commit();
+  expect(() => git('pull', '-q', '--no-rebase', elsewhere, 'main')).toThrow('Command failed');
+  await pause();
+  await memory.reopen(() => {
+    accept(memory, '$<ours>');
+    commit();
+  });
+  for (let start = 0; start < 2; start++) {
+    expect(memory.entry('debt')?.content).toBe('Owes Ada 5 euros');
+    await memory.reopen();
+  }
+});
+
+test.each([
+  ['stash', 'stash pop'],
+  ['checkout older', 'checkout main'],
+])('a memory stays switched off after "git %s" and "git %s"', async (away, back) => {
+  const { memory, git, commit } = await openInGit();
+  git('branch', 'older');
+  await switchOff();
+  if (away !== 'stash') commit();
+  for (const command of [away, back]) {
+    git(...command.split(' '));
+    await pause();
+    expect(await listAll()).toEqual(['Owes Ada money', 'off: Likes tea']);
+    await memory.reopen();
+    expect(await listAll()).toEqual(['Owes Ada money', 'off: Likes tea']);
+  }
+});
 
 test('a memory about the marks of a conflict has one note, which goes with it', async () => {
   const { notes } = await openInGit();

@@ -38,7 +38,9 @@ import {
   listShownEntries,
   memoryPathOf,
   promoteMemoryToPinned,
+  readLastSaid,
   upsertMemorySummary,
+  writeLastSaid,
 } from './store/memory-db';
 import { computeContentHash, idForText } from './store/memory-entry-utils';
 import { memoryThread, onMemoryDamage } from './store/memory-thread';
@@ -108,6 +110,56 @@ test.each<[string, Change, string]>([
   expect(memory.notes()).toHaveLength(1);
   await ask(CHANNELS.MEMORY_DELETE, 'a');
   expect(memory.notes()).toEqual([]);
+});
+
+test('a memory stays switched off when an editor saves the note again that it had open before', async () => {
+  const { folder } = await openMemory();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
+  await expect.poll(isWatchingNotes).toBe(true);
+  await sleep(300); // its first scan
+  const path = join(folder, 'general', nameOf('Likes tea'));
+  const opened = readFileSync(path, 'utf8');
+  await ask(CHANNELS.MEMORY_TOGGLE, 'a');
+  writeFileSync(path, opened.replace('\n---\n', '\ntags: drinks\n---\n'));
+  await sleep(900);
+  expect(await list()).toEqual([['a', 'Likes tea', false]]);
+});
+
+test('a copy of a note stays with all that a person has added, whatever its name', async () => {
+  const { folder, notes } = await openMemory();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
+  await expect.poll(isWatchingNotes).toBe(true);
+  await sleep(300); // its first scan
+  const name = nameOf('Likes tea');
+  copyFileSync(join(folder, 'general', name), join(folder, 'general', name.replace('tea', 'coffee')));
+  await sleep(900);
+  await ask(CHANNELS.MEMORY_TOGGLE, 'a');
+  expect(notes()).toHaveLength(2);
+});
+
+test('an earlier text counts that a person brings back after an older version of the program has changed it', async () => {
+  const memory = await openMemory();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
+  const said = readLastSaid(memory.db, 'a') ?? '';
+  const former = memory.read(`general/${nameOf('Likes tea')}`);
+  await ask(CHANNELS.MEMORY_UPDATE, 'a', { content: 'Likes rum' });
+  writeLastSaid(memory.db, 'a', said); // which the older version leaves as it is
+  await memory.reopen();
+  await expect.poll(isWatchingNotes).toBe(true);
+  await sleep(300); // its first scan
+  writeFileSync(join(memory.folder, 'general', nameOf('Likes rum')), former);
+  await expect.poll(list).toEqual([['a', 'Likes tea', true]]);
+});
+
+test('a memory that is switched off in its closed note is off as soon as the note is saved again', async () => {
+  const memory = await openMemory();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
+  const path = join(memory.folder, 'general', nameOf('Likes tea'));
+  await memory.reopen(() => edit(path, (text) => text.replace('enabled: true', 'enabled: false')));
+  await expect.poll(isWatchingNotes).toBe(true);
+  await sleep(300); // its first scan
+  edit(path, (text) => text.replace('\n---\n', '\ntags: drinks\n---\n'));
+  await expect.poll(list).toEqual([['a', 'Likes tea', false]]);
 });
 
 test('a deletion that is taken back brings the memory whole, with the newest text of its note', async () => {

@@ -54,9 +54,14 @@ export const sayingOf = (entry: MemoryEntry): string =>
 /**
  * Joins a row with the memory's own note. What somebody has changed there since this computer last wrote or read it (`said`)
  * holds as it stands, whatever its dates: an editor may have undone it, and git asks which text shall stay. Dates only decide
- * about what was changed here as well, and could not be written.
+ * about what was changed here as well, and could not be written. `isPutBack`: git has put the note there as a whole.
  */
-export function withOwnNote(row: MemoryEntry, note: MemoryEntry, said = '{}'): MemoryEntry {
+export function withOwnNote(
+  row: MemoryEntry,
+  note: MemoryEntry,
+  said = '{}',
+  isPutBack = false,
+): MemoryEntry {
   const last = JSON.parse(said) as Record<string, unknown>;
   const unchangedIn = (entry: MemoryEntry) => {
     const now = JSON.parse(sayingOf(entry)) as Record<string, unknown>;
@@ -69,8 +74,12 @@ export function withOwnNote(row: MemoryEntry, note: MemoryEntry, said = '{}'): M
     isFilledAgain(seen, row) ||
     (unchanged.includes('content') && hasOtherText(seen, row));
   const joined = withNote(row, seen, isEdited);
-  const isOutdated = isRewritten(note) && note.updated_at < row.updated_at; // somebody has corrected an earlier version
-  return isOutdated ? joined : { ...joined, ...pick(seen, unchanged), content: joined.content };
+  // Somebody has corrected an earlier version, or an editor has saved it once more.
+  const isOlder = note.updated_at < row.updated_at;
+  if (isOlder && (isRewritten(note) || !isPutBack)) return joined;
+  const decided = { ...joined, ...pick(seen, unchanged), content: joined.content };
+  // Git may also bring the note of an older branch, which does not tell again what was switched off since.
+  return isOlder && !row.enabled ? { ...decided, enabled: false } : decided;
 }
 
 /** The score in a note, which a person may have changed, and what the recalls since its writing have added. */

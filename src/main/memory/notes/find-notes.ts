@@ -67,7 +67,7 @@ export function findNotes(db: MemoryDb, folder: string, isNewStore: boolean): Fo
     const isRead = row !== undefined && isNewStore; // by an import that was interrupted
     const said = sayingOf(own.entry);
     const isSame = row !== undefined && said === sayingOf(row);
-    if (isSame && readLastSaid(db, id) === undefined) unknown.push([id, said]);
+    if (isSame && readLastSaid(db, id) !== said) unknown.push([id, said]);
     const isNewer = !row || (!isRead && (!isSame || isNoteNewer(own.entry, row)));
     const known = row ?? own.entry;
     const changed = copies.filter(

@@ -4,6 +4,7 @@ import { join, relative } from 'node:path';
 import { fileState } from '../../../platform/files';
 import { tryTo } from '../../../shared/values';
 import { askGit, findGitFolder, UNDECIDED } from '../../vault/files/ask-git';
+import { withSlashes } from '../../vault/files/vault-path';
 
 /**
  * Whether git is in the middle of something in this vault, or somebody looks at an older commit. The notes are not the newest
@@ -29,8 +30,25 @@ const findGitFolderOf = (vaultPath: string): string | undefined =>
 /** Whether a file is as git has put it there, or git still asks what it shall be. */
 export function isFromGit(vaultPath: string, path: string): boolean {
   const question = ['status', '--porcelain', '--ignored', '--', relative(vaultPath, path)];
-  const state = tryTo(() => askGit(vaultPath, question).slice(0, 2)) ?? '??';
-  return !/^(\?\?|!!|.[MT])$/.test(state);
+  return isPutByGit(tryTo(() => askGit(vaultPath, question).slice(0, 2)));
+}
+
+const isPutByGit = (state = '??'): boolean => !/^(\?\?|!!|.[MT])$/.test(state);
+
+/** The same for all files of a folder. Git is asked once, at the first of them: for each, it would take a while to start. */
+export function askAboutAll(folder: string): (path: string) => boolean {
+  let states: Map<string, string> | null | undefined;
+  const ask = () => {
+    const prefix = askGit(folder, ['rev-parse', '--show-prefix']).replace(/\n$/, '');
+    const question = ['status', '--porcelain', '-z', '--ignored', '--untracked-files=all', '--', '.'];
+    const changed = askGit(folder, question).split('\0');
+    return new Map(changed.map((line) => [line.slice(3 + prefix.length).normalize(), line.slice(0, 2)]));
+  };
+  return (path) => {
+    states ??= tryTo(ask) ?? null;
+    const name = withSlashes(relative(folder, path)).normalize(); // some systems take accents apart
+    return states !== null && isPutByGit(states.get(name) ?? '');
+  };
 }
 
 /** Whether git has this folder on another branch alone. It comes back with that, unless files are in its place. */

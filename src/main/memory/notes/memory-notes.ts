@@ -119,6 +119,7 @@ export const isEarlierNote = (folder: string, path: string, note: MemoryEntry, r
   isWrittenByProgram(note) &&
   dirname(path) === dirname(join(folder, entryToRelPath(note))) &&
   /-[\da-f]{16}\.md$/.test(path) &&
+  (isCopy(path, note) || path === join(folder, entryToRelPath(note))) && // a person's name may end like ours
   path !== join(folder, entryToRelPath(row));
 
 /**
