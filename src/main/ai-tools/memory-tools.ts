@@ -6,10 +6,12 @@ import { notifyMemoryAdded, notifyUserActive } from '../memory/consolidation/dre
 import { upsertMemoryEntry } from '../memory/memories';
 import { getActiveEmbeddingModelId, getMemorySystemConfig } from '../memory/memory-settings';
 import { withMemoryStore } from '../memory/memory-system';
+import { notesOf } from '../memory/notes/memory-notes';
 import { getMemoryEntry } from '../memory/store/memory-db';
 import { isEmptied } from '../memory/store/memory-item';
 import { buildSaveMemoryEntry } from '../memory/store/save-memory-entry';
 import { defineTool, textEnum } from './define-tool';
+import { seenFiles } from './seen-files';
 
 const NOT_INITIALIZED = { error: FAILURES.memoryNotReady.text };
 
@@ -59,7 +61,10 @@ export const saveMemoryTool = defineTool({
     if (!result) return NOT_INITIALIZED;
     const { entry, embedded, dedup } = result;
     const isSaved = dedup !== 'skip';
-    if (isSaved) notifyMemoryAdded();
+    if (isSaved) {
+      notifyMemoryAdded();
+      for (const path of notesOf(entry.id)) await seenFiles()?.remember(path);
+    }
     notifyUserActive();
     const answer = { saved: isSaved, id: entry.id, dedup, embedded };
     return entry.enabled ? answer : { ...answer, reason: 'The user has switched this memory off' };

@@ -291,6 +291,7 @@ test.each([
   'sh -c "git merge later"',
   'git checkout later essay.md',
   'git restore -s later -- "essay.md"',
+  'git worktree add -q "$PWD-later" later && cp "$PWD-later"/*.md .',
 ])('what %j puts into a note that the agent knows was written by others', async (command) => {
   const commit = (text: string) => `echo ${text} > essay.md && ${COMMIT}`;
   const begin = `${REPOSITORY} && ${COMMIT} && git checkout -qb later && ${commit('two')}`;

@@ -25,7 +25,9 @@ const MAX_SIZE = 5_000_000;
 const QUICK_MS = 5000;
 const MAX_DIGESTS = 10_000;
 /** These put a new file in the place of an old one, whose text somebody else may have written. */
-const REPLACES = /\bmv\s|\b(?:g?awk|perl|ruby|g?sed)\s(?:.*\s)?-(?:\w*i|-in-place)/;
+const REPLACES = /\bmv\s|\b(?:g?awk|perl|ruby|g?sed)\s(?:.{0,200}\s)?-(?:\w*i|-in-place)/;
+/** These may put texts of other places into files that the command does not name. */
+const COPIES = /\b(?:cp\s+(?:-\S+\s+)*["']?(?:\.\.|[$/~])|patch\s|tar\s+-?\w*x|unzip\s)/;
 
 /** Instead of a digest: the agent knows that there is no such file any more. */
 const GONE = '';
@@ -199,7 +201,7 @@ export class SeenFiles {
     const start = Date.now();
     const elapsed = startStopwatch();
     return async (output) => {
-      const isQuick = mayWrite && elapsed() < QUICK_MS;
+      const isQuick = mayWrite && elapsed() < QUICK_MS && !COPIES.test(command);
       const isBrought = findBrought();
       const seen = new Set<string | undefined>(this.memory.getSeenDigests().map(([, digest]) => digest));
       for (const [path, { state, ownState, isUnseen }] of before) {

@@ -1,4 +1,4 @@
-import { resolve } from 'node:path';
+import { join, resolve } from 'node:path';
 
 import type { ImageRef } from '../../../shared/types/messages';
 import { isRecord, tryTo } from '../../../shared/values';
@@ -59,6 +59,9 @@ export async function buildPerTurnContext(turn: Turn): Promise<string> {
   const seen = session && new SeenFiles(session);
   const shown = referencedDocs.map(({ content }) => content).join('\n');
   for (const path of docRefs) await seen?.rememberShown(resolve(vaultPath, path), shown, true);
+  const activeProject = vaultPath && projectId ? readProject(vaultPath, projectId, maxTokens) : undefined;
+  if (activeProject?.mocContent)
+    await seen?.rememberShown(join(activeProject.vaultPath, 'MOC.md'), activeProject.mocContent);
   const inbox = tryTo(() => getInboxFolder(vaultPath));
   let context = buildContextText({
     ...describeMoment(vaultPath, session),
@@ -66,7 +69,7 @@ export async function buildPerTurnContext(turn: Turn): Promise<string> {
     news: turn.news,
     inboxFolder: inbox === 'Inbox' ? undefined : inbox,
     referencedDocs,
-    activeProject: vaultPath && projectId ? readProject(vaultPath, projectId, maxTokens) : undefined,
+    activeProject,
     ...(userText && (await recallMemories(userText, turn))),
   });
   const incubation = vaultPath && buildIncubationContext(vaultPath, projectId ?? undefined);
