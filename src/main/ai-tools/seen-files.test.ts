@@ -272,6 +272,7 @@ test.each([
   'echo a > k.md && git checkout -q -- essay.md',
   'echo x >> essay.md; git stash -q; echo a > k.md; git stash pop -q',
   'echo a > k.md; rsync -a k.md backup/',
+  'echo a > k.md; for file in *.md; do cp "$file" "$file.bak"; echo "patch it" >> "$file"; done',
   `echo a > k.md && ${COMMIT} && git pull -q --rebase . notes`,
 ])('what the agent writes itself is its own also in %j', async (command) => {
   const later = `git checkout -qb later && echo new > new.md && ${COMMIT} && git checkout -q notes`;
@@ -291,7 +292,7 @@ test.each([
   'sh -c "git merge later"',
   'git checkout later essay.md',
   'git restore -s later -- "essay.md"',
-  'git worktree add -q "$PWD-later" later && cp "$PWD-later"/*.md .',
+  'git worktree add -q ../$$ later && cp ../$$/*.md .',
 ])('what %j puts into a note that the agent knows was written by others', async (command) => {
   const commit = (text: string) => `echo ${text} > essay.md && ${COMMIT}`;
   const begin = `${REPOSITORY} && ${COMMIT} && git checkout -qb later && ${commit('two')}`;

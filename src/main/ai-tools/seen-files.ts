@@ -27,7 +27,7 @@ const MAX_DIGESTS = 10_000;
 /** These put a new file in the place of an old one, whose text somebody else may have written. */
 const REPLACES = /\bmv\s|\b(?:g?awk|perl|ruby|g?sed)\s(?:.{0,200}\s)?-(?:\w*i|-in-place)/;
 /** These may put texts of other places into files that the command does not name. */
-const COPIES = /\b(?:cp\s+(?:-\S+\s+)*["']?(?:\.\.|[$/~])|patch\s|tar\s+-?\w*x|unzip\s)/;
+const COPIES = /\b(?:(?:cp|mv)\s+(?:-\S+\s+)*["']?(?:\.\.|[/~])|patch\s+[-<]|tar\s+-?\w*x|unzip\s)/;
 
 /** Instead of a digest: the agent knows that there is no such file any more. */
 const GONE = '';

@@ -177,11 +177,12 @@ test('a command runs, and its time counts, only when the person has allowed it',
 test.each(['write_file', 'spawn_subagent'])('%s does not say that it works before it is allowed', (name) => {
   const request = { callId: 'call', command: name, reason: '', key: 'a', askedAt: 0 };
   usePendingConfirmations.setState({ commands: [request] });
-  render(<ToolCall part={part(name, { status: 'calling' })} />);
+  const view = render(<ToolCall part={part(name, { status: 'calling' })} />);
   fireEvent.click(head());
   expect(text()).toMatch(/Waiting until you allow it\.\.\.$/);
-  act(() => dismissCommand(() => true));
+  view.rerender(<ToolCall part={part(name, { result: '{"path":"a"}' })} />); // of an earlier run, with the same id
   expect(text()).not.toContain('Waiting until');
+  act(() => dismissCommand(() => true));
 });
 
 test('the link to the work of a sub-agent is there only when there is work to show', () => {

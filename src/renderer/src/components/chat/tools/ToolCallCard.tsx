@@ -38,7 +38,7 @@ export const ToolCallCard = memo(function ToolCallCard({ noPadding = false, ...c
   const text = TOOL_TEXT[language];
   const summary = useMemo(() => getSummary(name, args, result, language), [name, args, result, language]);
   const errorCode = useMemo(() => getErrorCode(result), [result]);
-  const isHeld = useAwaitsConsent(call.callId);
+  const isHeld = useAwaitsConsent(call.callId) && status === 'calling';
   const [isOpen, setIsOpen] = useState(status === 'error');
   const [queryTab, setQueryTab] = useState<QueryTab>('result');
   const [shownStatus, setShownStatus] = useState(status);
