@@ -27,7 +27,7 @@ import {
   withNote,
   withOwnNote,
 } from './notes/compare-notes';
-import { askAboutAll, committedAt, isFromGit, isGitBusy, isRebasing } from './notes/git-busy';
+import { askAboutAll, committedAt, isAskedAbout, isFromGit, isGitBusy, isRebasing } from './notes/git-busy';
 import { asInNote, entryToRelPath } from './notes/memory-files';
 import {
   backUpMemory,
@@ -43,6 +43,7 @@ import {
   isEarlierNote,
   isInNote,
   isOwnNote,
+  isRenamedTwice,
   isWithoutProperties,
   keepNote,
   knownPaths,
@@ -179,9 +180,12 @@ function writeNote(db: MemoryDb, entry: MemoryEntry): void {
 export function writeNoteOrLater(db: MemoryDb, entry: MemoryEntry, place = getMemoryFsContext()): void {
   try {
     const paths = notesOf(entry.id);
+    const [own = ''] = paths;
     // Git may have brought a newer text, or still ask which one shall stay.
     const isUnread =
-      paths.some((path) => unreadNotes.get(db)?.has(path)) || findUndecided(paths[0] ?? '') !== undefined;
+      paths.some((path) => unreadNotes.get(db)?.has(path)) ||
+      (findUndecided(own) !== undefined &&
+        !(isRenamedTwice(own) && !isAskedAbout(place?.vaultPath ?? '', own)));
     if (place && (isUnread || isGitBusy(place.vaultPath))) writeLater(db, entry);
     else if (place) {
       const { vaultPath, memoryDirName } = place;

@@ -8,6 +8,7 @@ import { expect, test } from 'vitest';
 import { makeVault, putFiles } from '../../../tests/support/make-vault';
 import { ask, MEMORY_FOLDER, memoryItem, openMemory } from '../../../tests/support/played-memory';
 import { IPC_CHANNELS as CHANNELS } from '../../shared/ipc-channels';
+import { tryTo } from '../../shared/values';
 import { saveMemoryTool } from '../ai-tools/memory-tools';
 import { setVaultPath } from '../vault/current-vault';
 import { prepareForGit } from '../vault/files/git-files';
@@ -566,3 +567,28 @@ test('a memory about the marks of a conflict has one note, which goes with it', 
   await ask(CHANNELS.MEMORY_DELETE, 'tea');
   expect(notes()).toEqual([expect.stringContaining('Ada')]);
 });
+
+test('a memory that a person switches off in its note while the program is closed stays off', async () => {
+  const { memory, notes } = await openInGit();
+  await memory.reopen(() => {
+    const note = notes().find((name) => name.includes('tea')) ?? '';
+    writeFileSync(join(memory.folder, note), memory.read(note).replace('enabled: true', 'enabled: false'));
+  });
+  await expect.poll(listAll).toEqual(['Owes Ada money', 'off: Likes tea']);
+});
+
+test.each(['ours', 'theirs'])(
+  'a correction is written after a person has taken the whole files of "%s", in which git leaves both texts',
+  async (side) => {
+    const { memory, notes, git, commit } = await pullChange(correctThere);
+    const undecided = git('diff', '--name-only', '--diff-filter=U', '-z').split('\0').filter(Boolean);
+    for (const path of undecided) tryTo(() => git('checkout', `--${side}`, '--', path));
+    commit();
+    await pause();
+    await correctTo('Likes water')();
+    await expect.poll(notes).toHaveLength(2);
+    const texts = notes().map((name) => memory.read(name).split('---\n').at(-1)?.trim() ?? '');
+    expect(texts.toSorted()).toEqual(['Likes water', 'Owes Ada money']);
+    expect(backups(memory.vault).join('\n')).toContain('Likes green tea');
+  },
+);

@@ -68,6 +68,8 @@ export function withOwnNote(
     return PARTS.filter((part) => now[part] === last[part]);
   };
   const unchanged = unchangedIn(row);
+  // The program switches no memory without a new date, so somebody has done it in the note.
+  if (note.updated_at === row.updated_at) unchanged.push('enabled');
   const seen = { ...note, ...pick({ ...row, content: asInNote(row.content) }, unchangedIn(note)) };
   const isEdited =
     isCorrected(seen, row) ||
@@ -76,7 +78,7 @@ export function withOwnNote(
   const joined = withNote(row, seen, isEdited);
   // Somebody has corrected an earlier version, or an editor has saved it once more.
   const isOlder = note.updated_at < row.updated_at;
-  if (isOlder && (isRewritten(note) || !isPutBack)) return joined;
+  if (isOlder && !isPutBack) return joined;
   const decided = { ...joined, ...pick(seen, unchanged), content: joined.content };
   // Git may also bring the note of an older branch, which does not tell again what was switched off since.
   return isOlder && !row.enabled ? { ...decided, enabled: false } : decided;

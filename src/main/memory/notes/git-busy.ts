@@ -28,9 +28,15 @@ const findGitFolderOf = (vaultPath: string): string | undefined =>
   tryTo(() => findGitFolder(realpathSync(vaultPath)));
 
 /** Whether a file is as git has put it there, or git still asks what it shall be. */
-export function isFromGit(vaultPath: string, path: string): boolean {
+export const isFromGit = (vaultPath: string, path: string): boolean => isPutByGit(stateOf(vaultPath, path));
+
+/** Whether git still asks what a file shall be. */
+export const isAskedAbout = (vaultPath: string, path: string): boolean =>
+  /U|AA|DD/.test(stateOf(vaultPath, path) ?? '');
+
+function stateOf(vaultPath: string, path: string): string | undefined {
   const question = ['status', '--porcelain', '--ignored', '--', relative(vaultPath, path)];
-  return isPutByGit(tryTo(() => askGit(vaultPath, question).slice(0, 2)));
+  return tryTo(() => askGit(vaultPath, question).slice(0, 2));
 }
 
 const isPutByGit = (state = '??'): boolean => !/^(\?\?|!!|.[MT])$/.test(state);

@@ -80,13 +80,15 @@ export function writeEntryFile(vaultPath: string, memoryDirName: string, entry: 
     writeFileAtomicSync(path, text);
   }
   // First: while the previous one cannot be deleted, it must not count as the memory's own when it is saved again.
-  const others = notesOf(entry.id).filter((other) => other !== first || previous);
+  const isLeftUndecided = (other: string) => isRenamedTwice(other) && findUndecided(other) === entry.id;
+  const others = notesOf(entry.id).filter((other) => other !== first || previous || isLeftUndecided(other));
   rememberNotes(entry.id, [path, ...others]);
   for (const other of others) {
     const note = readEntryFile(other);
     if (isSameFile(other, path)) continue;
     if (note && isConflictCopy(other, note)) removeConflictCopy(entry.id, other);
-    const isOurs = other === previous || (note && isEarlierNote(folder, other, note, entry));
+    const isOurs =
+      other === previous || (note ? isEarlierNote(folder, other, note, entry) : isLeftUndecided(other));
     if (!isOurs) continue;
     deleteNote(other, entry);
     forgetNote(other);
@@ -223,6 +225,9 @@ const hasMarkers = (text: string): boolean => /^<{7,} /m.test(text) && /^>{7,} /
 /** Whether a merge has left a note undecided, which somebody may have committed. A memory may also be about such markers. */
 const isUndecided = (text: string, note: MemoryEntry): boolean =>
   hasMarkers(text) && (!isWrittenByProgram(note) || hasMarkers(splitNote(text).properties));
+
+/** Git leaves both texts in such a note, also when somebody has taken the whole file of one side. */
+export const isRenamedTwice = (path: string): boolean => /^<{8} /m.test(readText(path) ?? '');
 
 /** The id of the memory whose note a merge has left undecided. */
 export function findUndecided(path: string): string | undefined {
