@@ -4,18 +4,10 @@ import { FAILURES, textOf } from '../../shared/failures';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { Language } from '../../shared/types/settings';
 import { textOr } from '../../shared/values';
-import { appFolders } from '../app-folders';
 import { type PendingAnswers, waitForAnswer } from '../ipc/wait-for-answer';
 import { getBashYoloMode } from '../settings/config-store';
-import { mayReachKeys } from './key-access';
-import {
-  hasOutsideQuotes,
-  scanQuoteStates,
-  splitCommands,
-  splitOutsideQuotes,
-  WITHOUT_EFFECT,
-  withoutQuoting,
-} from './shell-syntax';
+import { whyAlwaysAsk } from './always-asks';
+import { scanQuoteStates, splitOutsideQuotes, WITHOUT_EFFECT, withoutQuoting } from './shell-syntax';
 import { type AskingConversation, describeCall, mayDoHarm, WRITTEN_CALL } from './written-call';
 
 const CONFIRM_TIMEOUT_MS = 60_000;
@@ -88,7 +80,7 @@ export function checkCommandSafety(sent: string): CommandSafetyResult {
     });
   }
   const danger = findDanger(command);
-  if (danger && findDanger(withoutMentions(command))) return unsafe(danger);
+  if (danger) return unsafe(danger);
   const operator = findHighRiskOperator(command);
   if (operator) {
     const sign = { en: operator.replace('\n', 'line break'), zh: operator.replace('\n', '换行') };
@@ -116,40 +108,9 @@ function findDanger(command: string): Translations | undefined {
   return undefined;
 }
 
-const SEARCH = /^(?:xargs\s+(?:-0\s+)?)?(?:[ef]?grep\s|rg\s(?!.*--))/s; // "rg --pre" runs a command
-const COMMIT = /^git\s(?:.*\s)?commit\s/s;
-const BEFORE_MESSAGE = /^(?:-[a-z]*m|--message)$/;
-const WITH_MESSAGE = /^(?:-[a-z]*m|--message=)["']/;
-
-/** The command without what no shell runs: the words of a search, and the message of a commit. */
-const withoutMentions = (command: string): string =>
-  splitCommands(command)
-    .map((part) => {
-      // With a parenthesis it may define a function of that name: "grep () ( rm -r Notes )".
-      const mayDoMore = findHighRiskOperator(part) !== undefined || hasOutsideQuotes(part, /[()]/);
-      if (mayDoMore) return part;
-      if (SEARCH.test(withoutQuoting(part))) return '';
-      if (!COMMIT.test(part)) return part;
-      const words = splitOutsideQuotes(part, [' ', '\t']);
-      const isMessage = (word: string, index: number) =>
-        WITH_MESSAGE.test(word) || BEFORE_MESSAGE.test(words[index - 1] ?? '');
-      return words.filter((word, index) => !isMessage(word, index)).join(' ');
-    })
-    .join('\n');
-
-/** "rm -rf ~" does more than to touch the keys, which has to be said as well. */
-function touchesKeys(command: string): CommandSafetyResult {
-  const { data } = appFolders();
-  const danger = command.length <= MAX_CHECKED_LENGTH ? findDanger(command) : undefined;
-  const more = (language: Language) => (danger ? ` (${danger[language]})` : '');
-  return unsafe({
-    en: `This command touches the folder with your API keys: ${data}${more('en')}`,
-    zh: `此命令涉及存放 API Key 的文件夹：${data}${more('zh')}`,
-  });
-}
-
 function checkBash(command: string, folder: string | undefined): CommandSafetyResult {
-  if (mayReachKeys(command, folder)) return touchesKeys(command);
+  const reason = whyAlwaysAsk(command, folder);
+  if (reason) return unsafe(reason);
   return getBashYoloMode() ? { safe: true } : checkCommandSafety(command);
 }
 

@@ -99,38 +99,6 @@ export function withoutHereDocuments(command: string): string {
   return kept.join('\n');
 }
 
-/** The command without texts in quotes, such as the message of a commit. A path such as "~/My notes" is none. */
-export function withoutTexts(command: string): string {
-  if (!/["'\\]/.test(command)) return command;
-  const isText = (word: string) => /^[^/\\]*\s/.test(word);
-  return splitOutsideQuotes(command, ['\n'])
-    .map((line) =>
-      splitOutsideQuotes(line, [' ', '\t'])
-        .filter((word) => !isText(word))
-        .join(' '),
-    )
-    .join('\n');
-}
-
-const RUNS_TEXTS =
-  /(?<![-.\w])(?:(?:ba|da|k|z|fi)?sh|eval|source|python[\d.]*|node|deno|bun|ruby|perl|php|lua|[gm]?awk|osascript|pwsh|powershell)\b/;
-export const SUBSTITUTION = /\$\(|`|<\(|\$\{\w+[^\w}]/;
-/** In a here-document the shell runs substitutions, unless the end word is in quotes. */
-const EXPANDED_DOCUMENT = /<<-?\s*\w/;
-
-/**
- * The command without here-documents that it only carries, such as a note that it writes. `runsTexts` tells whether the
- * texts in quotes may hold commands as well, as in `sh -c "..."`.
- */
-export function withoutNotes(command: string): { command: string; runsTexts: boolean } {
-  const rest = withoutHereDocuments(command);
-  const substitutes = SUBSTITUTION.test(rest);
-  const runsScript = RUNS_TEXTS.test(rest) && (substitutes || RUNS_TEXTS.test(withoutTexts(rest)));
-  const count = (text: string) => text.split(SUBSTITUTION).length;
-  const runsDocument = runsScript || (EXPANDED_DOCUMENT.test(command) && count(command) > count(rest));
-  return runsDocument ? { command, runsTexts: true } : { command: rest, runsTexts: substitutes };
-}
-
 /** The command without what stands in parentheses, which runs in a shell of its own. */
 export function withoutSubshells(command: string): string {
   const states = scanQuoteStates(command);

@@ -12,7 +12,8 @@ const en = {
   securityTitle: 'Security',
   securityDesc: 'Configure command execution safety.',
   bashYoloLabel: 'Bash YOLO Mode',
-  bashYoloDesc: 'Runs commands without asking, except those that can reach your API keys.',
+  bashYoloDesc:
+    'Runs commands without asking, except those that name the settings with your API keys or delete your home folder.',
   safe: 'Safe',
   yolo: 'YOLO',
   subagentTitle: 'Sub-Agent',
@@ -58,7 +59,7 @@ const zh: typeof en = {
   securityTitle: '安全',
   securityDesc: '配置命令执行安全设置。',
   bashYoloLabel: 'Bash YOLO 模式',
-  bashYoloDesc: '执行命令前不再询问，可能读取 API Key 的命令除外。',
+  bashYoloDesc: '执行命令前不再询问，涉及存放 API Key 的设置或删除主目录的命令除外。',
   safe: '安全',
   yolo: 'YOLO',
   subagentTitle: '子 Agent',

@@ -1,0 +1,39 @@
+import { homedir } from 'node:os';
+import { relative, resolve } from 'node:path';
+
+import type { Language } from '../../shared/types/settings';
+import { appFolders } from '../app-folders';
+import { expandHome, safeJoinVault } from '../vault/files/vault-path';
+
+const SETTINGS = /\bsettings\.(?:enc\b|key\b|\*)/i;
+const DELETION = /(?<![-.\w])rm\s([^;&|\n]*)/g;
+
+/** Only letters and digits, so that quotes and `join(home, '.local', …)` make no difference. */
+const lettersOf = (text: string): string => text.toLowerCase().replace(/[^\p{L}\p{M}\d]/gu, '');
+
+const holds = (folder: string, path: string): boolean => safeJoinVault(folder, path) !== undefined;
+
+/**
+ * Why a command needs consent in every mode: it names the settings with the API keys, or deletes the home folder or one
+ * above it.
+ */
+export function whyAlwaysAsk(command: string, folder = homedir()): Record<Language, string> | undefined {
+  const { data } = appFolders();
+  const plain = command.replace(/["'\\]/g, '');
+  // The way from the home folder, because projects and vaults may bear the program's name.
+  const namesFolder = lettersOf(command).includes(lettersOf(relative(homedir(), data)));
+  if (SETTINGS.test(plain) || namesFolder || holds(data, folder)) {
+    return {
+      en: `This command touches the folder with your API keys: ${data}`,
+      zh: `此命令涉及存放 API Key 的文件夹：${data}`,
+    };
+  }
+  const deletions = plain.replace(/\$\{?HOME\b\}?/g, '~').matchAll(DELETION);
+  const deleted = new Set([...deletions].flatMap(([, names = '']) => names.split(/\s+/).filter(Boolean)));
+  const pathOf = (name: string) => resolve(folder, expandHome(name.replace(/\*$/, '')));
+  if (![...deleted].some((name) => holds(pathOf(name), homedir()))) return undefined;
+  return {
+    en: 'This command deletes your home folder with everything in it.',
+    zh: '此命令会删除你的主目录及其中的所有文件。',
+  };
+}
