@@ -1,3 +1,4 @@
+import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { expect, test } from 'vitest';
@@ -38,8 +39,8 @@ test('a conversation that two computers continue at the same time holds what was
   one.model.reply('Yes, wasps too.');
   other.model.reply('No, ants never.');
   await one.send('And wasps?');
-  await other.send('And ants?');
   await one.shows(QUESTION, 'In flowers', 'And wasps', 'wasps too');
+  await other.send('And ants?');
   await other.shows(QUESTION, 'In flowers', 'And ants', 'ants never');
   await makeFolder(one, 'Insects');
   await makeFolder(other, 'Garden');
@@ -53,6 +54,9 @@ test('a conversation that two computers continue at the same time holds what was
     await chat.sees('Garden');
   }
   expect(sync()).toBe(0);
+  for (const { vault } of [one, other]) {
+    expect(readdirSync(join(vault, '.marigrove/sessions'))).toHaveLength(1); // the copies are gone
+  }
   other.model.reply('All of them.');
   await other.send('Who sleeps longest?');
   await other.shows(...all, 'Who sleeps longest', 'All of them');

@@ -3,9 +3,9 @@ import { createPacer } from '../../platform/threads';
 import type { ConversationSummary, TagCount } from '../../shared/types/conversations';
 import { textList } from '../../shared/values';
 import { getSessionsDir } from './data-folders';
+import { takeInCopies } from './open-sessions';
 import { hasOwnName } from './session-paths';
 import { readSummaryAndTime, type SessionSummary } from './session-summary';
-import { joinMerged, takeInCopies } from './take-in-copies';
 
 export interface SummarizedSession {
   path: string;
@@ -15,8 +15,8 @@ export interface SummarizedSession {
 }
 
 /**
- * Summaries of all conversations in a folder, in the order of the files. Takes in what only copies hold that a sync service
- * has made, and joins what git has merged; otherwise no session is opened.
+ * Summaries of all conversations in a folder, in the order of the files. Joins the copies that a sync service has
+ * made; no session is opened.
  */
 export async function summarizeSessions(folder = getSessionsDir()): Promise<SummarizedSession[]> {
   const sessions = new Map<string, SummarizedSession>();
@@ -35,11 +35,7 @@ export async function summarizeSessions(folder = getSessionsDir()): Promise<Summ
   for (const [id, paths] of copies) {
     await pause();
     const path = sessions.get(id)?.path ?? '';
-    const changed = (await takeInCopies(path, paths)) ? summarize(path) : undefined;
-    if (changed) sessions.set(id, changed);
-  }
-  for (const [id, { path, summary }] of sessions) {
-    const joined = summary.isUnjoined && (await joinMerged(path)) ? summarize(path) : undefined;
+    const joined = takeInCopies(id, path, paths) ? summarize(path) : undefined;
     if (joined) sessions.set(id, joined);
   }
   return [...sessions.values()];

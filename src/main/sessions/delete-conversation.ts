@@ -11,7 +11,6 @@ import { activeChatRuns } from './active-chat-runs';
 import { getSessionsDir } from './data-folders';
 import { forgetConversation, getOpenConversation } from './open-sessions';
 import { pathsOfSession } from './session-paths';
-import { holdsMore } from './take-in-copies';
 
 const logger = log.scope('delete-conversation');
 
@@ -25,27 +24,20 @@ export function beforeConversationDeleted(listener: (sessionId: string) => void)
 /**
  * Deletes a conversation and aborts its run, which cannot write to the file any more. Needs the complete id, because a
  * part could match several conversations. Returns false when there is none. A copy that has just come from another computer
- * stays, if it holds messages that were never shown here.
+ * stays: it may hold messages that were never shown here.
  */
 export async function deleteConversation(sessionId: string): Promise<boolean> {
   for (const listener of listeners) listener(sessionId);
   const cached = getOpenConversation(sessionId);
-  const findPaths = () =>
-    new Set([...(cached ? [cached.getSessionFile()] : []), ...pathsOfSession(sessionId, getSessionsDir())]);
-  let paths = findPaths();
-  if (paths.size === 0 && (await bringBack(sessionId))) paths = findPaths();
-  const results = new Set(
-    [...paths].flatMap((path) => tryTo(() => resultsNamedIn(readFileSync(path))) ?? []),
-  );
-  // Together with its copies: one that is left behind would bring the conversation back.
-  const [own = '', ...copies] = paths;
-  for (const copy of copies) if (!(await holdsMore(copy, own))) await deleteSession(copy);
-  if (own) await deleteSession(own);
+  const findPath = () => cached?.getSessionFile() ?? pathsOfSession(sessionId, getSessionsDir())[0];
+  const path = findPath() ?? ((await bringBack(sessionId)) ? findPath() : undefined);
+  const results = new Set(path && tryTo(() => resultsNamedIn(readFileSync(path))));
+  if (path) await deleteSession(path);
   forgetConversation(sessionId);
   activeChatRuns.abort(sessionId);
   disposeShellSession(sessionId);
   await deleteUnnamed(results).catch((error) => logger.warn('Results of tools could not be deleted:', error));
-  return paths.size > 0;
+  return path !== undefined;
 }
 
 /** Deletes long results of tools that no other conversation names. */

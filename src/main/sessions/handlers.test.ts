@@ -389,16 +389,20 @@ test('copies of a conversation that a sync service left are neither listed, open
   const own = session.getSessionFile();
   const name = basename(own, '.jsonl');
   session.appendUserMessage('Newer');
-  for (const copy of [`${name} (conflicted copy)`, `${name} 2`, `Copy of ${name}`]) {
-    copyFileSync(own, join(sessions, `${copy}.jsonl`));
-  }
+  const copies = [
+    `${name} (conflicted copy)`,
+    `${name} 2`,
+    `Copy of ${name}`,
+    `${name}-LAPTOP`,
+    `${name}.sync-conflict-20260101-120000-ABCDEFG`,
+  ];
+  for (const copy of copies) copyFileSync(own, join(sessions, `${copy}.jsonl`));
   forgetConversations(); // as after a restart
   expect((await MarigroveSessionManager.continueRecent(vault)).getSessionFile()).toBe(own);
   expect((await ask(IPC_CHANNELS.CONVERSATION_SEARCH_FULL, 'Newer')).map((found) => found.id)).toEqual([id]);
   expect((await ask(IPC_CHANNELS.CONVERSATION_LIST)).map((row) => row.id)).toEqual([id]);
   expect((await openConversation(id, vault)).getSessionFile()).toBe(own);
-  await ask(IPC_CHANNELS.CONVERSATION_DELETE, id);
-  expect(readdirSync(sessions)).toEqual([]);
+  expect(readdirSync(sessions)).toEqual([basename(own)]);
 });
 
 test('what another computer added to a conversation is read before it goes on', async () => {

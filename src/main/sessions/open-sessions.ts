@@ -1,11 +1,12 @@
+import { joinCopies } from '../../platform/session-files';
 import { FAILURES, errorOf } from '../../shared/failures';
 import { bringBack } from '../guard/guard';
+import { log } from '../logging/logger';
 import { requireVaultFolder } from '../vault/files/vault-folder';
 import { activeChatRuns } from './active-chat-runs';
 import { sessionsDirOf } from './data-folders';
 import { MarigroveSessionManager } from './session-manager';
 import { pathsOfSession, pathsWithId } from './session-paths';
-import { joinBranches, takeInCopies } from './take-in-copies';
 
 /** The open conversations by id. */
 const open = new Map<string, MarigroveSessionManager>();
@@ -23,10 +24,26 @@ export const forgetConversations = (): void => open.clear();
 export const pathOfConversation = (id: string, vaultPath: string): string | undefined =>
   open.get(id)?.getSessionFile() ?? pathsWithId(id, sessionsDirOf(vaultPath))[0];
 
-/** Takes in what another computer has written to this conversation. Needs the complete id. */
-export async function takeInOtherComputers(id: string, vaultPath: string): Promise<void> {
-  const [path, ...copies] = pathsOfSession(id, sessionsDirOf(vaultPath));
-  if (path !== undefined) await takeInCopies(path, copies);
+/**
+ * When two computers have written to one conversation, a sync service keeps the file of one and renames that of the other.
+ * Joins such copies to the conversation. Returns whether its file has changed.
+ */
+export function takeInCopies(id: string, path: string, copies: readonly string[]): boolean {
+  if (copies.length === 0 || activeChatRuns.isBeingAnswered(id)) return false; // a tool's result has to follow its call
+  const openPath = open.get(id)?.getSessionFile();
+  if (openPath !== undefined && copies.includes(openPath)) open.delete(id); // its own file was missing before
+  try {
+    return joinCopies(path, copies);
+  } catch (error) {
+    log.scope('session-copies').warn('The copies of a conversation could not be joined:', path, error);
+    return false;
+  }
+}
+
+/** The same for a conversation whose files are not known. Needs the complete id. */
+export function takeInOtherComputers(id: string, vaultPath: string): void {
+  const [path = '', ...copies] = pathsOfSession(id, sessionsDirOf(vaultPath));
+  takeInCopies(id, path, copies);
 }
 
 /**
@@ -53,7 +70,7 @@ async function findConversation(
 ): Promise<MarigroveSessionManager | undefined> {
   const own = open.get(id);
   if (own && activeChatRuns.isBeingAnswered(id)) return own; // read anew, it could lack the call of a running tool
-  if (knownPath === undefined) await takeInOtherComputers(id, vaultPath);
+  if (knownPath === undefined) takeInOtherComputers(id, vaultPath);
   const ownPath = open.get(id)?.getSessionFile() ?? knownPath;
   for (const path of ownPath ? [ownPath] : pathsWithId(id, sessionsDirOf(vaultPath))) {
     const session = await MarigroveSessionManager.open(path, vaultPath).catch(() => undefined);
@@ -61,7 +78,6 @@ async function findConversation(
     // Kept under its complete id, also when only a part was requested. A concurrent call may have opened it already.
     const shared = open.get(session.getSessionId()) ?? session;
     rememberConversation(shared);
-    joinBranches(shared);
     return shared;
   }
   open.delete(id);

@@ -32,7 +32,7 @@ export async function readConversationEnd(
 }
 
 /** Leaves out tool results at the beginning, because their calls may not have been read. */
-const withoutLeadingToolResults = (entries: SessionEntry[]): SessionEntry[] =>
+const withoutLeadingToolResults = (entries: readonly SessionEntry[]): SessionEntry[] =>
   entries.slice(
     entries.findIndex((entry) => entry.type === 'message' && entry.message.role !== 'toolResult'),
   );

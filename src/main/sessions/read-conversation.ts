@@ -52,7 +52,7 @@ async function readWhole(id: string, vaultPath: string) {
 
 async function readEndFromDisk(id: string, vaultPath: string, newest: number) {
   if (!Number.isFinite(newest)) return undefined;
-  await takeInOtherComputers(id, vaultPath);
+  takeInOtherComputers(id, vaultPath);
   const path = pathOfConversation(id, vaultPath);
   return path && !isInMemory(path) ? readConversationEnd(path, newest) : undefined;
 }

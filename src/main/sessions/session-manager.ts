@@ -6,7 +6,6 @@ import {
   listSessions,
   openSession,
   sessionPaths,
-  type SessionContent,
   type SessionCustomEntry,
   type SessionEntry,
   type SessionFile,
@@ -25,7 +24,6 @@ import { isRecord, numberOr, optionalText, textList, textOr, tryTo } from '../..
 import { makeFolder } from '../vault/files/vault-folder';
 import { withSlashes } from '../vault/files/vault-path';
 import { sessionsDirOf } from './data-folders';
-import { mergeState } from './merge-state';
 import { mapSessionToConversation } from './restore-conversation';
 import { pathsWithId } from './session-paths';
 import {
@@ -180,14 +178,12 @@ export class MarigroveSessionManager {
   }
 
   /**
-   * Null after a compaction or a merge until the next answer, because the earlier token count does not apply to the new
-   * context.
+   * Null after a compaction until the next answer, because the earlier token count does not apply to the new context.
    */
   getLastRealUsage(): LastRealUsage | null {
     const newest = this.getEntries().findLast(
       (entry) =>
         entry.type === 'compaction' ||
-        entry.joinedIds !== undefined ||
         (isCustom(entry, 'last_real_usage') &&
           isRecord(entry.data) &&
           typeof entry.data.inputTokens === 'number'),
@@ -331,8 +327,8 @@ export class MarigroveSessionManager {
    * archive it write the same line, and a sync service finds no conflict.
    */
   archive(): void {
-    const record = { ...this.session.jointEnvelope('archived'), ...this.getMeta(), archived: true };
-    const envelope = this.session.jointEnvelope('archive');
+    const record = { ...this.session.sharedEnvelope('archived'), ...this.getMeta(), archived: true };
+    const envelope = this.session.sharedEnvelope('archive');
     this.session.appendCustom('session_meta', { type: 'session_meta', ...record }, envelope);
     this.persist();
   }
@@ -434,22 +430,6 @@ export class MarigroveSessionManager {
   setSeenDigest(path: string, digest: string): void {
     if (this.getSeenDigest(path) === digest) return;
     this.session.appendCustom('seen_file', { file: withSlashes(this.storedPathOf(path)), digest });
-  }
-
-  /**
-   * Adds what other versions of the file hold and this one lacks. Title and metadata get the changes of all computers,
-   * also when git has merged the file.
-   */
-  takeIn(versions: readonly SessionContent[]): void {
-    const hasNew = versions.map((version) => this.session.takeIn(version)).includes(true);
-    const { hasBranches } = this.session;
-    if (hasBranches) {
-      const { title, meta } = mergeState(this.getEntries());
-      const record = { type: 'session_meta', ...this.session.jointEnvelope('record'), ...meta };
-      if (title !== undefined) this.session.appendName(title, this.session.jointEnvelope('title'));
-      this.session.appendCustom('session_meta', record, this.session.jointEnvelope('meta'));
-    }
-    if (hasNew || hasBranches) this.session.persist();
   }
 
   branch(entryId: string): void {

@@ -86,15 +86,3 @@ test('however long a conversation grows, its summary knows its title and metadat
   expect(seen).toBe(80);
   expect(session.getEntries().length).toBeLessThan(80 + 2 + 40); // not rewritten with every message
 });
-
-test('after a merge the preview is the newest message, and not the last line', () => {
-  const at = (id: string, parentId: string | null, minute: number) => ({
-    type: 'message',
-    id,
-    parentId,
-    timestamp: `2026-06-01T12:0${minute}:00.000Z`,
-    message: { role: 'user', content: id },
-  });
-  const merged = [header, at('a1', null, 1), at('a2', 'a1', 3), at('a3', 'a1', 2)];
-  expect(summarize(...merged)).toMatchObject({ preview: 'a2', isUnjoined: true });
-});

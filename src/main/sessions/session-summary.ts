@@ -1,7 +1,7 @@
 import { closeSync, openSync, readSync, statSync } from 'node:fs';
 import { basename } from 'node:path';
 
-import { lineRanges, messageAtGlance, parseLine } from '../../platform/session-files';
+import { lineRanges, parseLine, roleAtGlance } from '../../platform/session-files';
 import { PREVIEW_LENGTH } from '../../shared/cut-text';
 import { isRecord, textOr, tryTo } from '../../shared/values';
 import { log } from '../logging/logger';
@@ -14,8 +14,6 @@ export const LARGE_FILE_THRESHOLD = 1024 * 1024;
 const HEAD_SIZE = 16 * 1024;
 const TAIL_SIZE = 64 * 1024;
 const BYTES_PER_MESSAGE = 1000;
-/** The last of the conflict markers that git may leave in a file: a long one may be read only from there on. */
-const CONFLICT_END = '>>>>>>>';
 
 export interface SessionSummary {
   id: string;
@@ -25,12 +23,10 @@ export interface SessionSummary {
   messageCount: number;
   /** The file is large, so the number only tells whether it has grown. */
   isCountEstimated?: true;
-  /** When somebody last spoke. Unknown in a file that was ever merged, because its last line may not be the newest. */
+  /** When somebody last spoke. */
   spokenAt?: number;
   meta: SessionMetaEntry | null;
   preview: string;
-  /** Git has merged the file and no later entry joins both sides: title and metadata are those of one. */
-  isUnjoined?: true;
 }
 
 interface CachedFile {
@@ -87,7 +83,7 @@ function summarizeEnds(path: string, size: number): SessionSummary | null {
 
 function toSummary(
   header: Line | undefined,
-  { name, meta, preview, isUnjoined, spokenAt }: Omit<Findings, 'header' | 'userMessages'>,
+  { name, meta, preview, spokenAt }: Omit<Findings, 'header' | 'userMessages'>,
   messageCount: number,
 ): SessionSummary | null {
   if (!header) return null;
@@ -99,8 +95,7 @@ function toSummary(
     messageCount,
     meta,
     preview: copyOf(formatPreview(preview)),
-    ...(isUnjoined && { isUnjoined }),
-    ...(spokenAt && isUnjoined === undefined && { spokenAt }),
+    ...(spokenAt && { spokenAt }),
   };
 }
 
@@ -115,25 +110,16 @@ interface Findings {
   meta: SessionMetaEntry | null;
   userMessages: number;
   preview: string;
-  isUnjoined?: boolean;
   spokenAt?: number;
 }
 
 function scan(bytes: Buffer): Findings {
   const found: Findings = { meta: null, userMessages: 0, preview: '' };
   const spoken: [start: number, end: number][] = [];
-  let newestId: unknown;
   for (const [start, end] of lineRanges(bytes)) {
-    const glance = messageAtGlance(bytes, start, end);
-    let { role, id }: { role?: unknown; id?: unknown } = glance ?? {};
-    if (!glance || glance.parentId !== newestId) {
-      const text = bytes.toString('utf8', start, end);
-      const line = parseLine(text) ?? {};
-      if (line.type !== 'session') id = line.id;
-      // What the other computer has added follows an earlier entry.
-      const isBranch = newestId !== undefined && line.parentId !== undefined && line.parentId !== newestId;
-      if (isBranch || text.startsWith(CONFLICT_END)) found.isUnjoined = true;
-      if (line.joinedIds) found.isUnjoined = false;
+    let role: unknown = roleAtGlance(bytes, start, end);
+    if (!role) {
+      const line = parseLine(bytes.toString('utf8', start, end)) ?? {};
       if (line.type === 'session') found.header = line;
       if (line.type === 'session_info') found.name = textOr(line.name, '');
       if (line.type === 'custom' && line.customType === 'session_meta') {
@@ -141,13 +127,10 @@ function scan(bytes: Buffer): Findings {
       }
       if (line.type === 'message' && isRecord(line.message)) role = line.message.role;
     }
-    newestId = id ?? newestId;
     if (role === 'user') found.userMessages++;
     if (role === 'user' || role === 'assistant') spoken.push([start, end]);
   }
   const lineAt = (range: [number, number]) => parseLine(bytes.toString('utf8', ...range));
-  const timeOf = (range: [number, number]) => Date.parse(textOr(lineAt(range)?.timestamp, ''));
-  if (found.isUnjoined) spoken.sort((one, other) => timeOf(one) - timeOf(other));
   for (let range = spoken.pop(); range && !found.preview; range = spoken.pop()) {
     const { message, timestamp } = lineAt(range) ?? {};
     found.spokenAt ??= Date.parse(textOr(timestamp, ''));

@@ -6,7 +6,6 @@ import { expect, test, vi } from 'vitest';
 
 import { makeVault } from '../../../tests/support/make-vault';
 import { syncFolders } from '../../../tests/support/sync-folders';
-import { SessionFile } from '../../platform/session-files/session-file';
 import { setVaultPath } from '../vault/current-vault';
 import { activeChatRuns, runInSession } from './active-chat-runs';
 import { createFolder, readFolders, renameFolder } from './conversation-folders';
@@ -52,24 +51,24 @@ async function openComputers(count: number) {
 const questions = (session: MarigroveSessionManager) =>
   session.buildSessionContext().messages.map(({ content }) => content);
 
-test('a conversation that went on on two computers has the questions and the changes of both', async () => {
+test('a conversation that went on on two computers has the questions of both, and is sorted as on the later one', async () => {
   const { sync, on, list, contentOf } = await openComputers(2);
   await on(0, (session) => {
+    session.appendSessionMeta({ tags: ['first'] });
     session.appendUserMessage('From the first');
-    session.appendSessionMeta({ pinned: true, tags: ['first'] });
   });
   await on(1, (session) => {
-    session.appendSessionMeta({ tags: ['second'] });
     session.setSessionName('Bees at night');
     session.appendUserMessage('From the second');
+    session.appendSessionMeta({ pinned: true, tags: ['second'] });
   });
   expect(sync()).toBe(1);
 
   const rows = [await list(0), await list(1)];
   expect(rows[0]).toEqual(rows[1]);
-  expect(rows[0]).toMatchObject([{ title: 'Bees at night', isPinned: true, tags: ['first', 'second'] }]);
+  expect(rows[0]).toMatchObject([{ title: 'Bees at night', isPinned: true, tags: ['second'] }]);
   expect(contentOf(0)).toEqual(contentOf(1)); // so that there is no new conflict
-  expect(sync()).toBe(0);
+  expect([sync(), contentOf(0).length]).toEqual([0, 1]); // the copy is gone
   for (const computer of [0, 1]) {
     expect(await on(computer, questions)).toEqual([
       'Where do bees sleep?',
@@ -77,37 +76,6 @@ test('a conversation that went on on two computers has the questions and the cha
       'From the second',
     ]);
   }
-});
-
-test('a title that was changed last stays, though the clock of the other computer is ahead', async () => {
-  const { sync, on, list } = await openComputers(2);
-  const goOn = (computer: number, title?: string) =>
-    on(computer, (session) => {
-      session.appendUserMessage(`On ${computer}`);
-      if (title) session.setSessionName(title);
-    });
-  await goOn(0);
-  vi.useFakeTimers({ now: Date.now() + 86_400_000, toFake: ['Date'] });
-  await goOn(1, 'Tomorrow');
-  vi.useRealTimers();
-  sync();
-  expect(await list(0)).toMatchObject([{ title: 'Tomorrow' }]);
-  await goOn(0, 'Today');
-  await goOn(1);
-  sync();
-  expect([await list(0), await list(1)]).toMatchObject([[{ title: 'Today' }], [{ title: 'Today' }]]);
-});
-
-test('a conversation that was archived on one computer is listed again when somebody went on with it later', async () => {
-  const { sync, on, list } = await openComputers(2);
-  await on(0, (session) => session.appendSessionMeta({ archived: true, pinned: true }));
-  await on(1, (session) => session.appendUserMessage('On the other'));
-  sync();
-  expect(await list(0)).toMatchObject([{ isArchived: false, isPinned: true }]);
-  await on(1, (session) => session.appendUserMessage('Once more'));
-  await on(0, (session) => session.appendSessionMeta({ archived: true }));
-  sync();
-  expect(await list(0)).toMatchObject([{ isArchived: true, isPinned: true }]);
 });
 
 test('an old conversation that both computers archive leaves no copy behind, and can leave the archive again', async () => {
@@ -142,20 +110,6 @@ test('a folder that was renamed last keeps its name, though the clock of the oth
   createFolder('Wasps'); // so that both lists have changed
   expect(sync()).toBe(1);
   for (const read of names) expect(read().toSorted()).toEqual(['Today', 'Wasps']);
-});
-
-test('a conversation that was summarised on one computer keeps what the other has sorted', async () => {
-  const { sync, on, list } = await openComputers(2);
-  await on(0, (session) => {
-    session.appendCompaction('Bees sleep', session.getLeafId()!, 10);
-    session.appendUserMessage('From the first');
-    session.appendSessionMeta({ tags: ['first'] });
-  });
-  await on(1, (session) => session.appendSessionMeta({ pinned: true, folderId: 'f', tags: ['second'] }));
-  sync();
-  const sorted = { isPinned: true, folderId: 'f', tags: ['first', 'second'] };
-  expect([await list(0), await list(1)]).toMatchObject([[sorted], [sorted]]);
-  expect(await on(1, questions)).toEqual(['Where do bees sleep?', 'From the first']);
 });
 
 test('three computers agree, also when one goes on while the others merge, and nothing is written for ever', async () => {
@@ -232,10 +186,10 @@ test('an answer keeps its question and its tools when a sync service replaces th
     session.appendToolResult('call', 'grep', 'They do');
   });
   const roles = await on(0, (opened) => opened.buildSessionContext().messages.map(({ role }) => role));
-  expect(roles).toEqual(['user', 'user', 'assistant', 'toolResult', 'user']);
+  expect(roles).toEqual(['user', 'user', 'user', 'assistant', 'toolResult']);
 });
 
-test('a conversation is deleted with its copies, but not with messages that were never shown', async () => {
+test('messages that were never shown outlast the deletion of their conversation', async () => {
   const { id, sync, start, on, list } = await openComputers(2);
   for (const computer of [0, 1]) await on(computer, (session) => session.appendUserMessage(`On ${computer}`));
   sync();
@@ -246,93 +200,4 @@ test('a conversation is deleted with its copies, but not with messages that were
   await deleteConversation(id);
   sync();
   expect([await list(0), await list(1)]).toEqual([[], []]);
-});
-
-/** Runs git, so to speak: both computers have added lines at the same place. Its marks are missing with `merge=union`. */
-async function mergeInGit(
-  { on }: Awaited<ReturnType<typeof openComputers>>,
-  changes: Change[],
-  hasMarks = true,
-) {
-  const path = await on(0, (session) => session.getSessionFile());
-  const start = readFileSync(path, 'utf8');
-  const sides: string[] = [];
-  for (const [computer, change] of changes.entries()) {
-    sides.push(
-      await on(computer, (session) => {
-        change(session);
-        return readFileSync(session.getSessionFile(), 'utf8').slice(start.length);
-      }),
-    );
-  }
-  const marked = `<<<<<<< HEAD\n${sides.join('=======\n')}>>>>>>> other\n`;
-  const merged = start + (hasMarks ? marked : sides.join(''));
-  writeFileSync(path, merged);
-  return { path, merged };
-}
-type Change = (session: MarigroveSessionManager) => void;
-
-test.each([
-  { hasMarks: true, isAsked: false },
-  { hasMarks: true, isAsked: true },
-  { hasMarks: false, isAsked: false },
-])(
-  'after a merge in git the list knows what was sorted on both computers, and so does the next question: %o',
-  async ({ hasMarks, isAsked }) => {
-    const computers = await openComputers(2);
-    const { id, start, on, list } = computers;
-    const sort: Change[] = [
-      (session) => session.appendSessionMeta({ pinned: true }),
-      (session) => {
-        session.setSessionName('Bees at night');
-        session.appendSessionMeta({ folderId: 'f' });
-      },
-    ];
-    const { path } = await mergeInGit(computers, sort, hasMarks);
-    const vault = start(0);
-    const ask = async () => void (await openConversation(id, vault)).appendUserMessage('And now?');
-    if (isAsked) await runInSession(id, ask);
-    const sorted = [{ title: 'Bees at night', isPinned: true, folderId: 'f' }];
-    expect(await list(0)).toMatchObject(sorted);
-    const written = readFileSync(path, 'utf8');
-    await on(0, () => {});
-    expect(await list(0)).toMatchObject(sorted);
-    expect(readFileSync(path, 'utf8')).toBe(written);
-  },
-);
-
-test('after a merge in git the model gets what was said on both computers, until it is all summarised', async () => {
-  const computers = await openComputers(2);
-  const { id, on } = computers;
-  const { path, merged } = await mergeInGit(computers, [
-    (session) => {
-      session.appendUserMessage('From the first');
-      session.appendSessionMeta({ pinned: true });
-    },
-    (session) => {
-      const kept = session.appendUserMessage('From the second');
-      session.appendCompaction('Bees sleep', kept, 10);
-      session.persist();
-      session.appendSessionMeta({ tags: ['second'] });
-      session.appendRealUsage({ inputTokens: 10, totalTokens: 10, modelId: 'm' });
-    },
-  ]);
-
-  const all = ['Where do bees sleep?', 'From the first', 'From the second'];
-  expect(await on(0, questions)).toEqual(all);
-  const session = await on(0, (opened) => opened);
-  expect(session.getLastSessionMeta()).toMatchObject({ pinned: true, tags: ['second'] });
-  expect(session.getLastRealUsage()).toBeNull();
-  const written = readFileSync(path, 'utf8');
-  expect(written.startsWith(merged)).toBe(true);
-  await openConversation(id, session.getVaultPath());
-  expect(readFileSync(path, 'utf8')).toBe(written);
-
-  session.appendCompaction('Bees sleep, twice', session.appendUserMessage('And now?'), 20);
-  session.persist();
-  const reopened = await SessionFile.open(path, '');
-  expect(reopened.buildContext().map(({ summary, content }) => summary ?? content)).toEqual([
-    'Bees sleep, twice',
-    'And now?',
-  ]);
 });

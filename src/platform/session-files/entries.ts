@@ -17,8 +17,6 @@ interface EntryEnvelope {
   /** The entry that was the newest when this one was appended. */
   parentId: string | null;
   timestamp: string;
-  /** The newest entries of other branches, for the first entry after several computers have written to the session. */
-  joinedIds?: readonly string[];
 }
 
 export interface SessionMessageEntry extends EntryEnvelope {

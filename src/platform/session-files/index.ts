@@ -1,4 +1,3 @@
-export { hasLastLineOf } from './compare-files';
 export type {
   Compaction,
   CompactionEntry,
@@ -10,10 +9,10 @@ export type {
   StoredMessage,
   StoredRole,
 } from './entries';
-export { lineRanges, messageAtGlance, parseLine, roleAtGlance } from './lines';
+export { joinCopies } from './join-copies';
+export { lineRanges, parseLine, roleAtGlance } from './lines';
 export { listSessions, readSessionInfo, sessionPaths } from './list-sessions';
 export { readNewestEntries } from './newest-entries';
 export { createSession, deleteSession, finishMovedSessions, isInMemory, openSession } from './open-sessions';
 export { saveUnsaved } from './save-later';
-export { readSessionContent, type SessionContent } from './session-content';
 export type { SessionFile } from './session-file';

@@ -20,24 +20,14 @@ export function* lineRanges(bytes: Buffer): Generator<[start: number, end: numbe
 export const parseLine = (text: string): Record<string, unknown> | undefined =>
   parseRecord(text) ?? (text.includes('\0') ? parseRecord(text.replaceAll('\0', '')) : undefined);
 
-const MESSAGE_START =
-  /^\{"type":"message",(?:"id":"([^"]*)","parentId":(?:null|"([^"]*)"))?[^{}]*"message":\{"role":"(\w+)"/;
+const MESSAGE_START = /^\{"type":"message",[^{}]*"message":\{"role":"(\w+)"/;
 const CLOSING_BRACE = 125;
 
 /**
- * Reads the start of a message's line without parsing the JSON, which makes listing sessions fast. Undefined when the role
- * cannot be determined this way: such a line has to be parsed.
+ * Reads the role of a message from the start of its line without parsing the JSON, which makes listing sessions fast.
+ * Undefined when the role cannot be determined this way: such a line has to be parsed.
  */
-export function messageAtGlance(
-  bytes: Buffer,
-  start: number,
-  end: number,
-): { role?: string; id?: string; parentId?: string } | undefined {
+export function roleAtGlance(bytes: Buffer, start: number, end: number): string | undefined {
   if (bytes[end - 1] !== CLOSING_BRACE) return undefined;
-  const [, id, parentId, role] =
-    MESSAGE_START.exec(bytes.toString('latin1', start, Math.min(end, start + 250))) ?? [];
-  return role === undefined ? undefined : { role, id, parentId };
+  return MESSAGE_START.exec(bytes.toString('latin1', start, Math.min(end, start + 250)))?.[1];
 }
-
-export const roleAtGlance = (bytes: Buffer, start: number, end: number): string | undefined =>
-  messageAtGlance(bytes, start, end)?.role;

@@ -1,30 +1,22 @@
 import { open } from 'node:fs/promises';
 
-import { toEntry, type SessionEntry } from './entries';
-import { lineRanges, parseLine } from './lines';
+import type { SessionEntry } from './entries';
+import { lineRanges } from './lines';
+import { SessionContent } from './session-content';
 
 /**
- * Reads the entries in the last `length` bytes of a session file, from the first whole line on. Undefined when that takes the
- * whole session: for an entry without an id, which only gets a stable one there, and for what several computers have
- * written, which has another order there.
+ * Reads the entries in the last `length` bytes of a session file, from the first whole line on. Undefined when one has no id:
+ * it only gets a stable one when the whole session is read.
  */
-export async function readNewestEntries(path: string, length: number): Promise<SessionEntry[] | undefined> {
+export async function readNewestEntries(
+  path: string,
+  length: number,
+): Promise<readonly SessionEntry[] | undefined> {
   const bytes = await readEnd(path, length);
-  const entries: SessionEntry[] = [];
+  const content = new SessionContent();
   const lines = bytes.subarray(bytes.indexOf('\n') + 1);
-  for (const [start, end] of lineRanges(lines)) {
-    const line = parseLine(lines.toString('utf8', start, end));
-    if (!line) continue;
-    if (typeof line.id !== 'string') return undefined;
-    const { id } = line;
-    const entry = toEntry(line, () => id);
-    if (!entry) continue;
-    const before = entries.at(-1);
-    const isBranch = before && typeof entry.parentId === 'string' && entry.parentId !== before.id;
-    if (isBranch || entry.joinedIds) return undefined;
-    entries.push(entry);
-  }
-  return entries;
+  for (const [start, end] of lineRanges(lines)) content.addLine(lines.toString('utf8', start, end), end + 1);
+  return content.lines.every(({ id }) => typeof id === 'string') ? content.entries : undefined;
 }
 
 async function readEnd(path: string, length: number): Promise<Buffer> {

@@ -25,7 +25,7 @@ type Envelope = Pick<SessionEntry, 'id' | 'parentId' | 'timestamp'>;
 
 type NewEntry = SessionEntry extends infer Entry
   ? Entry extends SessionEntry
-    ? Omit<Entry, keyof Envelope | 'joinedIds'>
+    ? Omit<Entry, keyof Envelope>
     : never
   : never;
 
@@ -93,9 +93,8 @@ export class SessionFile {
 
   /** `opened` holds the ids of compactions that are left out, so that the messages come in place of their summaries. */
   buildContext(opened?: ReadonlySet<string>): StoredMessage[] {
-    const { entries, tips } = this.loaded;
-    const leafIds = this.movedLeaf === undefined ? tips : [this.movedLeaf ?? ''];
-    const path = this.wasLeafMoved ? pathTo(entries, leafIds) : entries;
+    const entries = this.getEntries();
+    const path = this.wasLeafMoved ? pathTo(entries, this.getLeafId()) : entries;
     return buildContext(opened ? path.filter(({ id }) => !opened.has(id)) : path);
   }
 
@@ -107,8 +106,8 @@ export class SessionFile {
     return this.append({ type: 'message', message });
   }
 
-  appendName(name: string, envelope?: Envelope): string {
-    return this.append({ type: 'session_info', name }, envelope);
+  appendName(name: string): string {
+    return this.append({ type: 'session_info', name });
   }
 
   appendCompaction(compaction: Compaction): string {
@@ -119,30 +118,12 @@ export class SessionFile {
     return this.append({ type: 'custom', customType, data }, envelope);
   }
 
-  /** Adds the lines of a copy that are missing here, as they are. Returns whether there were any. */
-  takeIn(copy: SessionContent): boolean {
-    const missing = this.loaded.findMissing(copy);
-    this.unsaved += missing.map((line) => this.loaded.append(line)).join('');
-    return missing.length > 0;
-  }
-
-  /** Whether several computers have added entries, and no later one joins them. */
-  get hasBranches(): boolean {
-    return this.loaded.tips.size > 1;
-  }
-
-  /**
-   * The envelope of an entry that joins the branches. It follows from them: two computers that join the same branches
-   * write the same line, and a sync service finds no new conflict.
-   */
-  jointEnvelope(purpose: string): Envelope {
-    const tips = [...this.loaded.tips].toSorted();
-    const id = createHash('sha256')
-      .update([purpose, ...tips].join(' '))
-      .digest('hex')
-      .slice(0, 8);
-    const times = tips.map((tip) => this.getEntry(tip)?.timestamp ?? '');
-    return { id, parentId: this.getLeafId(), timestamp: times.toSorted().at(-1) ?? '' };
+  /** An envelope that follows from the newest entry: two computers that add the same entry write the same line. */
+  sharedEnvelope(purpose: string): Envelope {
+    const parentId = this.getLeafId();
+    const id = createHash('sha256').update(`${purpose} ${parentId}`).digest('hex').slice(0, 8);
+    const { timestamp } = this.getEntry(parentId ?? '') ?? this.header;
+    return { id, parentId, timestamp };
   }
 
   /** Sets the parent of the next entry, which starts a new branch there; null makes it a root. */
@@ -196,7 +177,7 @@ export class SessionFile {
    */
   private addMissingLines(): void {
     if (!existsSync(this.path)) return;
-    const missing = readSessionContentSync(this.path).findMissing(this.loaded);
+    const missing = this.loaded.linesMissingIn(readSessionContentSync(this.path));
     this.unsaved = missing.map((line) => `${JSON.stringify(line)}\n`).join('');
   }
 
@@ -260,12 +241,8 @@ export class SessionFile {
 
   private append(entry: NewEntry, envelope = this.newEnvelope()): string {
     const { type, ...fields } = entry;
-    const { tips } = this.loaded;
-    if (this.movedLeaf !== undefined) tips.clear(); // the other branch was left on purpose
-    const joinedIds = [...tips].filter((id) => id !== envelope.parentId);
     // The order of the fields matters: `roleAtGlance` recognises a message by the start of its line.
-    const start = { type, ...envelope, ...(joinedIds.length > 0 && { joinedIds }) };
-    this.unsaved += this.loaded.append({ ...start, ...fields } as SessionEntry);
+    this.unsaved += this.loaded.append({ type, ...envelope, ...fields });
     this.movedLeaf = undefined;
     return envelope.id;
   }

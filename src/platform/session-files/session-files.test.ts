@@ -8,13 +8,15 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 
 import { expect, test, vi } from 'vitest';
 
-import { createSession, finishMovedSessions, openSession, readSessionContent } from '.';
+import { createSession, finishMovedSessions, joinCopies, openSession } from '.';
+import { textOr } from '../../shared/values';
 import { SessionFile } from './session-file';
 
 const newFolder = () => mkdtempSync(join(tmpdir(), 'sessions-'));
@@ -77,8 +79,7 @@ test('a line that a merge has written twice counts once', async () => {
   say(session, 'two');
   const lines = readFileSync(session.path, 'utf8').split('\n').slice(1);
   appendFileSync(session.path, lines.join('\n'));
-  const reopened = await reopen(session);
-  expect([textsOf(reopened), reopened.hasBranches]).toEqual([['one', 'two'], false]);
+  expect(textsOf(await reopen(session))).toEqual(['one', 'two']);
 });
 
 test('nothing is written to the empty mount point of a disk that is away', () => {
@@ -140,39 +141,68 @@ test('a branch that is left on purpose is not in the context', () => {
   expect(textsOf(session)).toEqual([]);
 });
 
-test('what two computers have added is told in the order in which it was said, turn by turn', async () => {
+/** Versions of one session, by the letters that each adds to it, said in their order. The first is its own file. */
+async function makeVersions(...versions: string[]) {
   const folder = newFolder();
   const session = createSession(folder, folder);
   say(session, 'start');
-  const copy = join(folder, 'copy.jsonl');
-  cpSync(session.path, copy);
-  const other = await SessionFile.open(copy, folder);
-  vi.useFakeTimers({ toFake: ['Date'] });
-  const at = (minute: number, from: SessionFile, question: string) => {
-    vi.setSystemTime(Date.now() + minute * 60_000);
-    say(from, question);
-    vi.setSystemTime(Date.now() + 600_000); // its tool takes longer than the next question of the other one
-    from.appendMessage({ role: 'toolResult', content: `${question}: result` });
-    from.persist();
-    vi.setSystemTime(Date.now() - 600_000 - minute * 60_000);
-  };
-  at(1, session, 'one');
-  at(2, other, 'two');
-  at(3, session, 'three');
-  const inOrder = ['start', ...['one', 'two', 'three'].flatMap((text) => [text, `${text}: result`])];
-  expect(session.takeIn(await readSessionContent(copy))).toBe(true);
-  expect(textsOf(session)).toEqual(inOrder);
-  session.persist();
-  expect(textsOf(await reopen(session))).toEqual(inOrder);
-  at(4, other, 'late');
-  vi.setSystemTime(Date.now() + 5 * 60_000);
-  const kept = say(session, 'four');
-  expect(textsOf(await reopen(session))).toEqual([...inOrder, 'four']);
-
-  // A summary hides nothing that comes from the other computer later, though it was said before.
-  session.appendCompaction({ summary: 'so far', firstKeptEntryId: kept, tokensBefore: 1 });
-  session.persist();
-  session.takeIn(await readSessionContent(copy));
-  expect(textsOf(session)).toEqual(['so far', 'four', 'late', 'late: result']);
+  const paths = versions.map((_, index) =>
+    index === 0 ? session.path : join(folder, `copy ${index}.jsonl`),
+  );
+  for (const path of paths.slice(1)) cpSync(session.path, path);
+  vi.useFakeTimers({ now: Date.now(), toFake: ['Date'] });
+  for (const letter of versions.join('').split('').toSorted()) {
+    vi.advanceTimersByTime(1000);
+    const path = paths[versions.findIndex((version) => version.includes(letter))] ?? '';
+    say(await SessionFile.open(path, folder), letter);
+  }
   vi.useRealTimers();
+  const [own = '', ...copies] = paths;
+  const read = async () =>
+    (await SessionFile.open(own, folder))
+      .buildContext()
+      .map(({ content }) => textOr(content, ''))
+      .join(' ');
+  return { own, copies, read };
+}
+
+test.each([
+  [['a', 'b'], 'start a b'],
+  [['b', 'a'], 'start a b'],
+  [['ac', 'b', 'd'], 'start b a c d'],
+  [['ab', ''], 'start a b'],
+])(
+  'the versions %j are joined with the newest one last, and the copies deleted',
+  async (versions, joined) => {
+    const { own, copies, read } = await makeVersions(...versions);
+    appendFileSync(own, readFileSync(own)); // holds each line twice
+    const hasNew = versions.slice(1).join('') !== '';
+    expect([joinCopies(own, copies), await read()]).toEqual([hasNew, joined]);
+    expect(copies.filter(existsSync)).toEqual([]);
+  },
+);
+
+test('of a copy that is still on its way the whole lines are joined, and it stays until it has ended', async () => {
+  const { own, copies, read } = await makeVersions('a', 'b花');
+  const [copy = ''] = copies;
+  const whole = readFileSync(copy);
+  writeFileSync(copy, whole.subarray(0, -5));
+  joinCopies(own, copies);
+  expect(await read()).toBe('start a b');
+  writeFileSync(copy, whole);
+  joinCopies(own, copies);
+  expect([await read(), existsSync(copy)]).toEqual(['start a b 花', false]);
+});
+
+test('messages that an earlier version has joined with references to several entries are all there', async () => {
+  const { own, read } = await makeVersions('a');
+  const timestamp = new Date().toISOString();
+  const lines = [
+    { type: 'message', id: 'b', parentId: null, timestamp, message: { role: 'user', content: 'b' } },
+    { type: 'session_info', id: 't', parentId: 'b', timestamp, joinedIds: ['x', 'y'], name: 'Bees' },
+  ];
+  appendFileSync(own, lines.map((line) => `${JSON.stringify(line)}\n`).join(''));
+  const session = await SessionFile.open(own, '');
+  say(session, 'c');
+  expect([await read(), session.getName()]).toEqual(['start a b c', 'Bees']);
 });
