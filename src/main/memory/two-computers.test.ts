@@ -291,20 +291,6 @@ test('of the lists that were changed on both computers, only the newest copy is 
   expect(names.toSorted()).toEqual(['store.json', expect.stringContaining('.json.merged-')]);
 });
 
-test('after a merge in git that is left undecided the deletions of both sides hold', async () => {
-  const { vaults, on } = await openComputers(false);
-  const [ours = '', theirs = ''] = vaults.map((vault) => join(vault, '.marigrove/memories/store.json'));
-  await on(0, () => ask(CHANNELS.MEMORY_CREATE, memoryItem('tea', 'Likes tea')));
-  await on(1, () => ask(CHANNELS.MEMORY_DELETE, 'berlin'));
-  const sides = [ours, theirs].map((path) => readFileSync(path, 'utf8'));
-  writeFileSync(ours, `<<<<<<< HEAD\n${sides[0]}\n=======\n${sides[1]}\n>>>>>>> other\n`);
-  expect(await on(0, list)).toEqual(['Likes tea']);
-  await on(0, () => ask(CHANNELS.MEMORY_TOGGLE, 'tea'));
-  expect(JSON.parse(readFileSync(ours, 'utf8'))).toMatchObject({ deletedIds: ['berlin'] });
-  const names = readdirSync(join(vaults[0] ?? '', '.marigrove/memories'));
-  expect(names).toEqual(['store.json', expect.stringContaining('store.json.damaged-')]);
-});
-
 test('a deletion reaches the other computer with git, which leaves out the list and the database', async () => {
   const { vaults, on } = await openComputers(false);
   await on(0, () => ask(CHANNELS.MEMORY_DELETE, 'berlin'));

@@ -335,16 +335,6 @@ test('folders that two computers have made at the same time are all there, and a
   expect(await names()).toEqual(['renamed', 'one', 'three', 'two']);
   await ask(IPC_CHANNELS.FOLDER_DELETE, 'two');
   expect(await names()).toEqual(['renamed', 'one', 'three']);
-
-  const [start = '', end = ''] = listOf(folder('old'), folder('HERE')).split(/\s+\{[^{]+HERE[^}]+\}/);
-  const side = (id: string) => JSON.stringify(folder(id));
-  write(
-    'folders.json',
-    `${start}\n<<<<<<< HEAD\n${side('ours')}\n||||||| 1f\n=======\n${side('theirs')}\n>>>>>>> other${end}`,
-  );
-  expect(await names()).toEqual(['old', 'ours', 'theirs']);
-  await ask(IPC_CHANNELS.FOLDER_CREATE, 'new');
-  expect(JSON.parse(readFileSync(join(vault, '.marigrove', 'folders.json'), 'utf8')).folders).toHaveLength(4);
 });
 
 test('the end of a long conversation is the same, whether its file was read whole or not', async () => {

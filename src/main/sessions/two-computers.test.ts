@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
+import { copyFileSync, readdirSync, readFileSync, renameSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 
@@ -165,6 +165,18 @@ test('a copy that is half written, or comes during an answer, is taken in later 
   await runInSession(id, isAnswering);
   const all = before.toSpliced(1, 0, 'From the first');
   await runInSession(id, async () => expect(await on(0, questions)).toEqual(all)); // the next answer knows it
+});
+
+test('a conversation that was opened while only a copy was there goes on in its own file', async () => {
+  const { id, start } = await openComputers(1);
+  const vault = start(0);
+  const path = (await openConversation(id, vault)).getSessionFile();
+  const copy = path.replace('.jsonl', ' 2.jsonl');
+  renameSync(path, copy);
+  forgetConversations();
+  expect((await openConversation(id, vault)).getSessionFile()).toBe(copy);
+  copyFileSync(copy, path);
+  expect((await openConversation(id, vault)).getSessionFile()).toBe(path);
 });
 
 test('an answer keeps its question and its tools when a sync service replaces the file meanwhile', async () => {

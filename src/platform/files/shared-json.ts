@@ -10,8 +10,7 @@ import { FileChangedError, writeFileAtomicSync } from './write-file-atomic';
 
 /**
  * A small JSON file that two computers may have changed at the same time. A sync service then keeps one version, and the
- * other as a copy beside it ("x.sync-conflict-….json", "x (conflicted copy).json", "x 2.json"). Git writes both into the
- * file, between conflict markers. All of them are read together.
+ * other as a copy beside it ("x.sync-conflict-….json", "x (conflicted copy).json", "x 2.json"). All of them are read together.
  */
 export interface SharedJson<Content> {
   path: string;
@@ -26,9 +25,8 @@ const COPIES_COUNT_SINCE = Date.UTC(2026, 11, 31);
 
 interface Source<Content> {
   path: string;
-  versions: Content[];
-  /** The file cannot be used as it is: it is damaged, or holds a conflict. */
-  isBroken: boolean;
+  /** Undefined when the file is damaged. */
+  content: Content | undefined;
 }
 
 /** Throws when the file itself exists but cannot be read. */
@@ -51,9 +49,9 @@ export function changeSharedJson<Content>(
     const sources = readAll(file);
     const content = change(mergeAll(file, sources));
     const isOwn = ({ path }: Source<Content>) => path === file.path;
-    const broken = sources.filter((source) => isOwn(source) && source.isBroken);
-    kept.push(...broken.map(({ path }) => setAside(path)));
-    const ifStill = broken.length > 0 ? '' : state;
+    const damaged = sources.filter((source) => isOwn(source) && source.content === undefined);
+    kept.push(...damaged.map(({ path }) => setAside(path)));
+    const ifStill = damaged.length > 0 ? '' : state;
     try {
       writeFileAtomicSync(file.path, JSON.stringify(content, null, 2), {
         ifStill: isLastAttempt ? undefined : ifStill,
@@ -73,17 +71,16 @@ export function changeSharedJson<Content>(
 }
 
 const mergeAll = <Content>({ merge }: SharedJson<Content>, sources: Source<Content>[]): Content =>
-  merge(sources.flatMap(({ versions }) => versions));
+  merge(sources.map(({ content }) => content).filter((content) => content !== undefined));
 
 function readAll<Content>({ path, parse }: SharedJson<Content>): Source<Content>[] {
-  const read = (source: string): Source<Content> => {
-    const sides = sidesOfConflict(readPlainFileSync(source).toString('utf8'));
-    const versions = sides.map(parse).filter((version) => version !== undefined);
-    return { path: source, versions, isBroken: sides.length > 1 || versions.length < sides.length };
-  };
+  const read = (source: string): Source<Content> => ({
+    path: source,
+    content: parse(readPlainFileSync(source).toString('utf8')),
+  });
   const own = existsSync(path) ? [read(path)] : [];
   const copies = copiesOf(path).flatMap((copy) => tryTo(() => read(copy)) ?? []);
-  return [...own, ...copies.filter(({ isBroken }) => !isBroken)]; // a copy may still be on its way
+  return [...own, ...copies.filter(({ content }) => content !== undefined)]; // a copy may still be on its way
 }
 
 /** In the order of their names, so that every computer reads them in the same order. */
@@ -96,19 +93,4 @@ export function copiesOf(path: string): string[] {
     .toSorted()
     .map((name) => join(folder, name))
     .filter((copy) => (tryTo(() => statSync(copy).mtimeMs) ?? 0) >= COPIES_COUNT_SINCE);
-}
-
-/** The texts of both sides of a merge that git has left undecided; otherwise the text alone. */
-function sidesOfConflict(text: string): string[] {
-  if (!/^<{7} /m.test(text)) return [text];
-  const sides: string[][] = [[], []];
-  let written = sides;
-  for (const line of text.split(/\r?\n/)) {
-    if (line.startsWith('<<<<<<<')) written = sides.slice(0, 1);
-    else if (line.startsWith('|||||||')) written = []; // the text before both changes
-    else if (line.startsWith('=======')) written = sides.slice(1);
-    else if (line.startsWith('>>>>>>>')) written = sides;
-    else for (const side of written) side.push(line);
-  }
-  return sides.map((lines) => lines.join('\n'));
 }
