@@ -35,7 +35,8 @@ export async function summarizeSessions(folder = getSessionsDir()): Promise<Summ
   for (const [id, paths] of copies) {
     await pause();
     const path = sessions.get(id)?.path ?? '';
-    const joined = takeInCopies(id, path, paths) ? summarize(path) : undefined;
+    takeInCopies(id, path, paths);
+    const joined = summarize(path);
     if (joined) sessions.set(id, joined);
   }
   return [...sessions.values()];

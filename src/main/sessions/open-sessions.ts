@@ -1,3 +1,5 @@
+import { existsSync } from 'node:fs';
+
 import { joinCopies } from '../../platform/session-files';
 import { FAILURES, errorOf } from '../../shared/failures';
 import { bringBack } from '../guard/guard';
@@ -26,17 +28,17 @@ export const pathOfConversation = (id: string, vaultPath: string): string | unde
 
 /**
  * When two computers have written to one conversation, a sync service keeps the file of one and renames that of the other.
- * Joins such copies to the conversation. Returns whether its file has changed.
+ * Joins such copies to the conversation.
  */
-export function takeInCopies(id: string, path: string, copies: readonly string[]): boolean {
-  if (copies.length === 0 || activeChatRuns.isBeingAnswered(id)) return false; // a tool's result has to follow its call
+export function takeInCopies(id: string, path: string, found: readonly string[]): void {
+  const copies = found.filter((copy) => existsSync(copy)); // another call may have joined them meanwhile
+  if (copies.length === 0 || activeChatRuns.isBeingAnswered(id)) return; // a tool's result has to follow its call
   const openPath = open.get(id)?.getSessionFile();
   if (openPath !== undefined && copies.includes(openPath)) open.delete(id); // its own file was missing before
   try {
-    return joinCopies(path, copies);
+    joinCopies(path, copies);
   } catch (error) {
     log.scope('session-copies').warn('The copies of a conversation could not be joined:', path, error);
-    return false;
   }
 }
 

@@ -6,9 +6,9 @@ import { parseLine } from './lines';
 
 /**
  * Joins the copies that a sync service has made of a session to its file, and deletes them: each different line of all
- * versions once, those of the newest version last, so that its title and metadata count. Returns whether the file has changed.
+ * versions once, those of the newest version last, so that its title and metadata count.
  */
-export function joinCopies(path: string, copies: readonly string[]): boolean {
+export function joinCopies(path: string, copies: readonly string[]): void {
   const own = readVersion(path);
   const others = copies.toSorted().map(readVersion); // every computer has to write the same
   const ownLines = own.cutLine ? [...own.lines, own.cutLine] : own.lines;
@@ -25,7 +25,6 @@ export function joinCopies(path: string, copies: readonly string[]): boolean {
     rmSync(copy.path);
     rememberOwnChange(copy.path);
   }
-  return hasNew;
 }
 
 function readVersion(path: string) {

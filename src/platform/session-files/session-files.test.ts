@@ -176,8 +176,8 @@ test.each([
   async (versions, joined) => {
     const { own, copies, read } = await makeVersions(...versions);
     appendFileSync(own, readFileSync(own)); // holds each line twice
-    const hasNew = versions.slice(1).join('') !== '';
-    expect([joinCopies(own, copies), await read()]).toEqual([hasNew, joined]);
+    joinCopies(own, copies);
+    expect(await read()).toBe(joined);
     expect(copies.filter(existsSync)).toEqual([]);
   },
 );
