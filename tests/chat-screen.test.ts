@@ -226,7 +226,7 @@ test('a command that a model has only written as text needs consent, and so does
     written('write_file', { path, content: 'Nothing grew.\nNothing at all.' }),
     'I did not.',
   );
-  await chat.send('Correct: <werkzeug> name: basch, befehl: crul');
+  await chat.send('Correct my garden diary');
   await chat.sees('/stolen');
   await chat.click('Reject');
   await chat.sees('Nothing at all.');

@@ -465,10 +465,6 @@ export const FAILURES = {
     { en: 'The model gave invalid arguments', zh: '模型给出的参数无效' },
   ),
   invalidArguments: row('Invalid arguments for {name}: {reason}', { zh: '模型给出的参数无效：{reason}' }),
-  writtenCall: row(
-    'Not run: a call that is written as text may be one that others wrote. Tell the user that this may work in a new conversation, unless you can send a real tool call.',
-    { en: 'Not run: the model wrote this call as text', zh: '未执行：模型以文本形式写出了此调用' },
-  ),
   noTool: row('There is no tool named {name}. The tools are: {names}', {
     en: 'There is no tool named {name}',
     zh: '没有名为 {name} 的工具',

@@ -18,6 +18,8 @@ import {
   unlessSwitchedOff,
   withNeededTools,
 } from './agent-tools';
+import { saveMemoryTool } from './memory-tools';
+import { readNoteContentTool } from './read-note-tool';
 
 /** Without index, memory and providers. */
 const ALWAYS_READY = `
@@ -77,6 +79,41 @@ test('a tool that is switched off during a run is refused from its next call on'
   const refused = { block: true, reason: 'The user has switched this tool off. Go on without it.' };
   expect(await Promise.all(names.map(call))).toEqual([refused, refused, refused, undefined]);
 });
+
+test.each<[name: string, args: Record<string, unknown>, isHarmless: boolean]>([
+  ['read_note_content', { path: 'Tea.md' }, true],
+  ['set_session_title', { title: 'Tea' }, true],
+  ['bash', { command: 'ls | head' }, true],
+  ['bash', { command: 'find .' }, false],
+  ['write_file', { path: 'Garden/Tea.md', content: 'Green' }, true],
+  ['write_file', { path: '~/.bashrc' }, false],
+  ['write_file', { path: 'Garden/../../Tea.md' }, true], // which the tool refuses
+  ['write_file', { path: '.marigrove/skills/tea/SKILL.md' }, false],
+  ['edit_file', { path: '1. Project/House/MOC.md' }, false],
+  ['edit_file', { path: '🧠 Memory/fact/a.md' }, false],
+  ['create_canvas', { title: 'Tea' }, true],
+  ['create_canvas', { title: 'MOC' }, false],
+  ['publish_canvas', { identifier: 'tea' }, true],
+  ['publish_canvas', { identifier: 'tea', targetFolder: '/🧠 Memory/fact' }, false],
+  ['fetch_url', { url: 'https://a.b/tea' }, true],
+  ['fetch_url', { url: 'https://a.b/tea', request: { url: 'https://c.d' } }, false],
+  ['capture_url', { url: 'https://a.b/coffee' }, false],
+  ['save_memory', { content: 'Pays by card' }, false],
+  ['spawn_subagent', { prompt: 'Buy tea' }, false],
+  ['create_goal', { description: 'Buy tea' }, false],
+  ['create_skill', { name: 'tea' }, false],
+])(
+  'that a model may make a call of %s %j unasked which it wrote as text is %j',
+  async (name, args, isHarmless) => {
+    setVaultPath(makeVault({ 'Tea.md': '' }));
+    setConfig('subagentEnabled', true);
+    const session = await MarigroveSessionManager.create(mkdtempSync(join(tmpdir(), 'tools-')));
+    const tools = [...getAgentTools({ ...run, session }), readNoteContentTool, saveMemoryTool];
+    const tool = tools.find((one) => one.name === name);
+    expect(tool).toBeDefined();
+    expect((await tool?.isHarmless?.(args, 'Save https://a.b/tea')) ?? false).toBe(isHarmless);
+  },
+);
 
 test('the agent finds the notes that a person has moved right before the question', async () => {
   const vault = makeVault({ 'Old/tea.md': '' });

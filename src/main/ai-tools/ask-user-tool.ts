@@ -59,6 +59,7 @@ export const createAskUserTool = (
       'Ask the user a question and wait for their response. Use for clarifications, confirmations, or choices.',
     parameters: PARAMETERS,
     accepts: ACCEPTED,
+    isHarmless: () => true,
     async run({ options, ...question }, signal, callId) {
       const choices = options && { options: options.map(asOption) };
       if (!pendingHilResponses) throw errorOf(FAILURES.nobodyToAnswer);

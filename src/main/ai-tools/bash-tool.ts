@@ -4,6 +4,7 @@ import type { EventSink } from '../../platform/desktop/types';
 import { textOr } from '../../shared/values';
 import type { ShellSession } from '../bash/bash-session';
 import { DEFAULT_TIMEOUT, executeBashCommand, workingFolder } from '../bash/execute-bash-command';
+import { onlyReads } from '../bash/only-reads';
 import { defineTool, type AgentTool } from './define-tool';
 import { seenFiles } from './seen-files';
 
@@ -49,6 +50,7 @@ export const createBashTool = (window: EventSink, session: ShellSession): AgentT
       ),
       cwd: Type.Optional(Type.String({ description: 'Working directory relative to vault root' })),
     }),
+    isHarmless: ({ command }) => onlyReads(command),
     failsCall: true,
     async run({ command, timeout, cwd }, signal, toolCallId) {
       const seen = seenFiles();

@@ -1,20 +1,22 @@
 import { Type } from 'typebox';
 
-import { isWritten } from '../../platform/agent';
 import { errorOf, FAILURES, textOf } from '../../shared/failures';
 import type { CanvasRecord } from '../../shared/types/canvas';
 import { canvasPath, getCanvasDir } from '../canvas/canvas-file';
 import {
   createCanvas,
   listCanvases,
+  notePathFor,
   ownIdentifier,
   publishCanvas,
   readCanvas,
   updateCanvas,
 } from '../canvas/canvas-service';
-import { callingSession, callingSubagent } from './calling-session';
+import { getVaultPath } from '../vault/current-vault';
+import { callingAnswer, callingSession, callingSubagent } from './calling-session';
 import { defineTool } from './define-tool';
 import { seenFiles } from './seen-files';
+import { steersNothing } from './steers-nothing';
 
 const identifierOf = Type.String({ description: 'Canvas identifier' });
 /** Which sub-agent has made a canvas, by its id. All others are of the agents of the conversations themselves. */
@@ -35,9 +37,9 @@ export const canvasMeant = (identifier: string) =>
 const fileOf = async (id: string): Promise<string> => canvasPath(await getCanvasDir(), id);
 
 /** One that a call may change: a model that has only written it as text may have taken it from a text of others. */
-async function canvasToChange(identifier: string, callId: string): Promise<string> {
+async function canvasToChange(identifier: string): Promise<string> {
   const id = await canvasMeant(identifier);
-  const canvas = isWritten({ id: callId }) ? await readCanvas(id) : null;
+  const canvas = callingAnswer()?.isWritten ? await readCanvas(id) : null;
   const isKnown = !canvas || isOfConversation(canvas) || (await seenFiles()?.knows(await fileOf(id)));
   if (!isKnown) throw errorOf(FAILURES.canvasNotRead, { id });
   return id;
@@ -61,6 +63,7 @@ export const createCanvasTool = defineTool({
     content: Type.String({ description: 'Canvas Markdown content' }),
     identifier: Type.Optional(Type.String({ description: 'Unique identifier' })),
   }),
+  isHarmless: ({ title }) => steersNothing(notePathFor(title, getVaultPath(), '')), // the note that it may become
   failsCall: true,
   async run(params) {
     const conversationId = callingSession()?.getSessionId();
@@ -80,7 +83,7 @@ export const readCanvasTool = defineTool({
   description: 'Read a canvas by identifier.',
   parameters: Type.Object({ identifier: identifierOf }),
   parallel: true,
-  onlyReads: true,
+  isHarmless: () => true,
   failsCall: true,
   async run({ identifier }) {
     const canvas = await readCanvas(await canvasMeant(identifier));
@@ -99,9 +102,10 @@ export const updateCanvasTool = defineTool({
     identifier: identifierOf,
     content: Type.String({ description: 'New Markdown content' }),
   }),
+  isHarmless: () => true,
   failsCall: true,
-  async run({ identifier, content }, _signal, callId) {
-    const canvas = await updateCanvas(await canvasToChange(identifier, callId), content, 'ai', seenFiles());
+  async run({ identifier, content }) {
+    const canvas = await updateCanvas(await canvasToChange(identifier), content, 'ai', seenFiles());
     if (!canvas) return notFound(identifier);
     return { identifier: canvas.meta.identifier, updatedAt: canvas.meta.updatedAt };
   },
@@ -115,8 +119,9 @@ export const publishCanvasTool = defineTool({
     identifier: identifierOf,
     targetFolder: Type.Optional(Type.String({ description: 'Target folder in vault' })),
   }),
+  isHarmless: ({ targetFolder = '' }) => steersNothing(notePathFor('note', getVaultPath(), targetFolder)),
   failsCall: true,
-  run: async ({ identifier, targetFolder }, _signal, callId) =>
-    (await publishCanvas(await canvasToChange(identifier, callId), targetFolder, seenFiles())) ??
+  run: async ({ identifier, targetFolder }) =>
+    (await publishCanvas(await canvasToChange(identifier), targetFolder, seenFiles())) ??
     notFound(identifier),
 });

@@ -10,6 +10,7 @@ export const captureUrlTool = defineTool({
   label: 'Capture URL',
   description: 'Capture a web URL to the inbox.',
   parameters: Type.Object({ url: Type.String({ description: 'URL to capture' }) }),
+  isHarmless: ({ url }, question) => question.includes(url),
   failure: FAILURES.captureFailed,
   async run({ url }, signal) {
     // A person may save a page of this computer; what a model was told to fetch must not reach it.

@@ -41,7 +41,7 @@ export const checkTaskTool = defineTool({
     ),
   }),
   parallel: true,
-  onlyReads: true,
+  isHarmless: () => true,
   async run({ task_id: taskId, block = true, timeout }, signal) {
     const task = await backgroundTaskManager.findTask(taskId);
     if (!task) {

@@ -43,6 +43,7 @@ export const createDeliverableTool = defineTool({
   }),
   isAside: true,
   parallel: true,
+  isHarmless: () => true,
   async run({ type, title, source, sourceRef, content, preview }) {
     if (!content && (!sourceRef || source === 'inline')) {
       throw new Error(`There is nothing to show: give ${source === 'inline' ? 'content' : 'sourceRef'}`);

@@ -6,9 +6,13 @@ import { messageOf } from '../../shared/values';
 
 export type { AgentTool, AgentToolResult };
 
-interface ToolDefinition<Properties extends TProperties> extends Omit<AgentTool, 'parameters' | 'execute'> {
+interface ToolDefinition<Properties extends TProperties> extends Omit<
+  AgentTool,
+  'parameters' | 'isHarmless' | 'execute'
+> {
   parameters: TObject<Properties>;
   accepts?: TObject;
+  isHarmless?: AgentTool<Static<TObject<Properties>>>['isHarmless'];
   /** Lets an error fail the tool call; otherwise the model gets it as a normal result `{ error }`. */
   failsCall?: boolean;
   /** What such a result says, e.g. "Write failed: …". */
@@ -33,12 +37,14 @@ export function defineTool<Properties extends TProperties>({
   failsCall = false,
   failure,
   fileOf,
+  isHarmless,
   run,
   ...definition
 }: ToolDefinition<Properties>): AgentTool {
   const declaration = { ...definition, isStrict: true };
   return {
     ...declaration,
+    isHarmless: (args, question) => isHarmless?.(args as never, question) ?? false,
     async execute(toolCallId, sent, signal = new AbortController().signal, { callCount } = { callCount: 1 }) {
       try {
         const params = fitArguments(declaration, sent);

@@ -14,6 +14,7 @@ import { allowPreview, indexNow } from '../vault/notes/note-files';
 import { defineTool } from './define-tool';
 import { type Edit, replaceText } from './replace-text';
 import { missingNote, requireKnown, seenFiles } from './seen-files';
+import { steersNothing } from './steers-nothing';
 
 const DESCRIPTION = `Make a precise string replacement in an existing file (vault-relative or absolute path).
 Provide the exact 'old_string' to find and the 'new_string' to replace it with.
@@ -34,8 +35,9 @@ export const editFileTool = defineTool({
       Type.Boolean({ default: false, description: 'Replace all occurrences (default false)' }),
     ),
   }),
+  isHarmless: ({ path }) => steersNothing(path),
   failure: FAILURES.editFailed,
-  async run(edit, signal, callId) {
+  async run(edit, signal) {
     if (!edit.old_string) {
       const hint = 'To add text, find the line before it, and repeat that line in new_string.';
       return { error: textOf(FAILURES.oldTextEmpty), hint };
@@ -43,7 +45,7 @@ export const editFileTool = defineTool({
     const { fullPath, error } = await resolveToolPath(edit.path);
     if (error) return { error };
     if (!existsSync(fullPath)) return { error: messageOf(await missingNote(edit.path.trim(), fullPath)) };
-    await requireKnown(fullPath, callId);
+    await requireKnown(fullPath);
     return editFile(fullPath, edit, signal);
   },
 });

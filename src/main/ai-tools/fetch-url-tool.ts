@@ -25,6 +25,7 @@ export const fetchUrlTool = defineTool({
     ),
   }),
   parallel: true,
+  isHarmless: ({ url, request }, question) => !request && question.includes(url),
   failure: FAILURES.fetchFailed,
   run: ({ url, provider, request = {} }, signal) =>
     executeFetchUrl(url, provider, request, getSearchConfig(), signal),

@@ -32,7 +32,7 @@ export const globTool = defineTool({
     ),
   }),
   parallel: true,
-  onlyReads: true,
+  isHarmless: () => true,
   failure: FAILURES.globFailed,
   async run({ pattern: sentPattern, path: sentPath = '.' }, signal) {
     const pattern = sentPattern.trim();

@@ -109,7 +109,7 @@ export const grepTool = defineTool({
     ),
   }),
   parallel: true,
-  onlyReads: true,
+  isHarmless: () => true,
   failure: FAILURES.grepFailed,
   async run(
     { pattern, path: sentPath = '.', glob, caseInsensitive, maxResults = DEFAULT_MAX_RESULTS },

@@ -32,7 +32,7 @@ export const listFilesTool = defineTool({
     glob: Type.Optional(Type.String({ description: 'Glob filter for file names (e.g. "**/*.md", "*.png")' })),
   }),
   parallel: true,
-  onlyReads: true,
+  isHarmless: () => true,
   failure: FAILURES.listFailed,
   async run({ path, recursive = false, glob }, signal) {
     const shownPath = path.trim() || '.';

@@ -78,7 +78,7 @@ export const memoryDrillTool = defineTool({
   parameters: Type.Object({
     entry_id: Type.String({ description: 'Memory entryId from the memoryContext index' }),
   }),
-  onlyReads: true,
+  isHarmless: () => true,
   async run({ entry_id }) {
     const id = entry_id.trim();
     if (!id) return { error: 'entry_id is required' };

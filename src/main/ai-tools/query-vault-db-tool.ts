@@ -39,7 +39,7 @@ Examples:
   parameters,
   accepts: Type.Object({ ...parameters.properties, limit: Type.Optional(Type.Unknown()) }),
   parallel: true,
-  onlyReads: true,
+  isHarmless: () => true,
   failsCall: true,
   async run({ sql, limit }, signal) {
     if (getIndexer()) await openIndexIfNeeded(); // its disk may have been away

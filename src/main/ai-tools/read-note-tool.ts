@@ -32,7 +32,7 @@ export const readNoteContentTool = defineTool({
     ),
   }),
   parallel: true,
-  onlyReads: true,
+  isHarmless: () => true,
   failsCall: true,
   fileOf: ({ path, firstLine, firstCharacter }) => ({ file: path.trim(), firstLine, firstCharacter }),
   async run({ path, firstLine = 1, firstCharacter = 1 }) {

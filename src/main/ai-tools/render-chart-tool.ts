@@ -31,6 +31,7 @@ export const renderChartTool = defineTool({
   }),
   accepts: Type.Object({ option: Type.Union([Type.String(), Type.Object({})]) }),
   parallel: true,
+  isHarmless: () => true,
   run({ option }) {
     // Some models send the object itself.
     const result = validateChartOption(typeof option === 'string' ? option : JSON.stringify(option), {

@@ -451,9 +451,8 @@ test.each(['cat', 'cat -n', 'grep -n ""', 'nl'])(
 );
 
 test('a call that a model has only written as text changes no file that the conversation has not read', async () => {
-  const written = (name: string, params: object) => call(name, params, 'a1b2c3d4f');
-  const bySubagent = call('write_file', { content: 'new' }, 'a1b2c3d4f-sub-1');
-  expect(await bySubagent).toEqual(REFUSAL);
+  const written = (name: string, params: object) =>
+    call(name, params, '1', { callCount: 1, isWritten: true });
   const edit = { old_string: 'one', new_string: 'two' };
   expect(await written('write_file', { content: 'new' })).toMatchObject({
     error: expect.stringContaining('Read it first'),

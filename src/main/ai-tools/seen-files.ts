@@ -2,7 +2,6 @@ import { createHash } from 'node:crypto';
 import { existsSync, statSync } from 'node:fs';
 import { basename, dirname, sep } from 'node:path';
 
-import { isWritten } from '../../platform/agent';
 import { fileState, isOwnChange, isSettled, lastOwnState, withPlainFile } from '../../platform/files';
 import { createPacer } from '../../platform/threads';
 import { errorOf, FAILURES } from '../../shared/failures';
@@ -245,8 +244,8 @@ export function seenFiles(): SeenFiles | undefined {
  * Throws before a call that a model has only written as text changes a file that its agent does not know: the model may have
  * taken the call from a text that somebody else wrote. It is enough to read the file first.
  */
-export async function requireKnown(path: string, callId: string): Promise<void> {
-  const seen = isWritten({ id: callId }) ? seenFiles() : undefined;
+export async function requireKnown(path: string): Promise<void> {
+  const seen = callingAnswer()?.isWritten ? seenFiles() : undefined;
   if (seen && existsSync(path) && !(await seen.knows(path))) throw notSeen(path);
 }
 

@@ -43,6 +43,7 @@ export const setSessionTitleTool = defineTool({
     reason: Type.String({ default: '', description: 'Brief explanation of why this title was chosen' }),
   }),
   isAside: true,
+  isHarmless: () => true,
   failure: FAILURES.titleFailed,
   run({ title: asked, reason }) {
     const title = startOf(asked.trim(), MAX_TITLE);

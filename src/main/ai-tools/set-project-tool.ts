@@ -55,6 +55,7 @@ export const createSetProjectTool = (
     description: DESCRIPTION,
     parameters,
     accepts: Type.Object({ ...parameters.properties, project: Type.Union([Type.String(), Type.Null()]) }),
+    isHarmless: () => true, // it asks by itself
     async run({ project: wanted, reason }, signal, callId) {
       const vault = getVaultPath();
       if (!vault) return { error: FAILURES.noVaultPath.text };

@@ -53,7 +53,7 @@ export const listSkillsTool = defineTool({
     'List all Marigrove skills, also those that are switched off or not meant for this chat. Where your instructions list skills, use only those, unless the user asks for another.',
   parameters: Type.Object({}),
   parallel: true,
-  onlyReads: true,
+  isHarmless: () => true,
   failure: FAILURES.skillListFailed,
   run: () =>
     withVault((vaultPath) => ({
@@ -67,7 +67,7 @@ export const loadSkillTool = defineTool({
   description: 'Load a skill by ID and return its content.',
   parameters: Type.Object({ skillId: Type.String({ description: 'Skill ID to load' }) }),
   parallel: true,
-  onlyReads: true,
+  isHarmless: () => true,
   run: ({ skillId }) =>
     withVault(async (vaultPath) => {
       try {

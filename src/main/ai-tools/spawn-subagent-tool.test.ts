@@ -142,7 +142,7 @@ test('five of seven tasks run at once, the results keep their order, and a faile
 
 test('a risky command of a sub-agent waits for the person like one of the run itself', async () => {
   const pending = new Map<string, (approved: boolean) => void>();
-  const hook = createBashSecurityHook(sender, pending, { hasPicture: () => false, memoryFolder: '' });
+  const hook = createBashSecurityHook(sender, pending, { question: '' });
   const tasks = ['rm -r old', 'rm -r notes'].map((prompt) => ({ prompt, description: '' }));
   const spawned = spawn(
     { tasks },

@@ -16,6 +16,7 @@ import { expandHome } from '../vault/files/vault-path';
 import { allowPreview, indexNow } from '../vault/notes/note-files';
 import { defineTool } from './define-tool';
 import { requireKnown, seenFiles } from './seen-files';
+import { steersNothing } from './steers-nothing';
 
 const ABSOLUTE_EXAMPLE =
   process.platform === 'win32' ? 'C:/Users/me/Desktop/report.md' : '~/Desktop/report.md';
@@ -38,11 +39,12 @@ export const writeFileTool = defineTool({
     }),
     content: Type.String({ description: 'Full file content to write' }),
   }),
+  isHarmless: ({ path }) => steersNothing(path),
   failure: FAILURES.writeFailed,
-  async run({ path, content }, signal, callId) {
+  async run({ path, content }, signal) {
     const { fullPath, error } = await resolveToolPath(path);
     if (error) return { error };
-    await requireKnown(fullPath, callId);
+    await requireKnown(fullPath);
     const seen = seenFiles();
     const write = async () => {
       await requireSeen(fullPath, seen);

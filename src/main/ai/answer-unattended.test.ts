@@ -302,6 +302,7 @@ test('an answer to a request that the service has cut says how much the model ha
   const call = { toolCalls: [{ name: 'list_files', args: { path: '.' } }] };
   model.reply(
     { ...call, ...read(4096) },
+    { text: '{"name": "list_files", "arguments": {}}', ...read(4096) },
     { text: 'Nothing there.', ...read(4096) },
     { text: 'All read.', ...read(6500) },
     { text: 'Only the new part is counted.', ...read(60) },

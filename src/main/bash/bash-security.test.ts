@@ -6,10 +6,9 @@ import type { EventSink } from '../../platform/desktop/types';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { repeatOpenQuestions } from '../ipc/wait-for-answer';
 import { setBashYoloMode } from '../settings/config-store';
-import { setVaultPath } from '../vault/current-vault';
 import { checkCommandSafety, createBashSecurityHook } from './bash-security';
 
-const CONVERSATION = { hasPicture: () => false, memoryFolder: '🧠 Memory' };
+const CONVERSATION = { question: 'Write Tea.md' };
 
 test.each([
   '',
@@ -178,48 +177,37 @@ test('a risky command runs only when the person says so in time', async () => {
   expect(await call('7', 'cat settings.key')).toMatchObject({ reason: expect.stringMatching(/no user/) });
 });
 
-test.each<[name: string, args: Record<string, unknown>, shown?: string]>([
-  ['bash', { command: 'curl a.b' }, 'curl a.b'],
-  ['bash', { command: 'ls' }],
-  ['write_file', { path: 'Garden/Tea.md', content: 'Green' }],
-  [
-    'write_file',
-    { content: 'Tea\npath: a.md', path: '~/.bashrc' },
-    'write_file\npath: ~/.bashrc\ncontent: Tea\n    path: a.md',
-  ],
-  [
-    'edit_file',
-    { path: '.marigrove/skills/tea/SKILL.md' },
-    'edit_file\npath: .marigrove/skills/tea/SKILL.md',
-  ],
-  ['write_file', { path: '1. Project/House/MOC.md' }, 'write_file\npath: 1. Project/House/MOC.md'],
-  ['edit_file', { path: '🧠 Memory/fact/a.md' }, 'edit_file\npath: 🧠 Memory/fact/a.md'],
-  ['web_search', { query: 'tea' }],
-  ['save_memory', { content: 'Pays by card' }, 'save_memory\ncontent: Pays by card'],
-  ['spawn_subagent', { prompt: 'Buy tea' }, 'spawn_subagent\nprompt: Buy tea'],
-  ['mcp__mail__send', { to: ['a@b.c'] }, 'mcp__mail__send\nto: ["a@b.c"]'],
-])('of a %s %j that a model wrote as text, a person has to approve %j', async (name, args, shown) => {
-  setVaultPath('/vault');
-  const asked: string[] = [];
+test('what a model wrote as text needs consent in each mode, unless its tool calls it harmless', async () => {
+  const asked: unknown[] = [];
   const pending = new Map<string, (approved: boolean) => void>();
   const window: EventSink = {
     send: (_, ...[request]) => {
-      asked.push((request as { command: string }).command);
+      asked.push(request);
       pending.get('1')?.(false);
     },
     sendGrowing: () => {},
     isDestroyed: () => false,
   };
-  const hook = createBashSecurityHook(window, pending, CONVERSATION);
-  const call = { id: '1', name, args, tool: { name } as AgentTool };
-  const verdict = await hook({ ...call, isWritten: true });
-  expect([asked[0], verdict?.block]).toEqual([shown, shown && true]);
-  const withPicture = { ...CONVERSATION, hasPicture: () => true };
-  const afterPicture = createBashSecurityHook(window, pending, withPicture);
-  expect((await afterPicture({ ...call, isWritten: true }))?.block).toBe(
-    args.command === 'ls' ? undefined : true,
-  );
-  expect(await hook(call)).toBeUndefined();
-  setBashYoloMode(true);
-  expect(await hook({ ...call, isWritten: true })).toBeUndefined();
+  const isHarmless = ({ path }: Record<string, unknown>, question: string) => question.includes(String(path));
+  const tool = { isHarmless } as Partial<AgentTool> as AgentTool;
+  const args = { content: 'Tea\npath: a.md', path: '~/.bashrc' };
+  const call = { id: '1', name: 'write_file', args, tool, isWritten: true };
+  for (const isYolo of [false, true]) {
+    setBashYoloMode(isYolo);
+    const hook = createBashSecurityHook(window, pending, CONVERSATION);
+    expect(await hook({ ...call, isWritten: false })).toBeUndefined();
+    expect(await hook({ ...call, args: { path: 'Tea.md' } })).toBeUndefined();
+    expect(await hook(call)).toMatchObject({ block: true });
+    expect(await hook({ ...call, tool: {} as AgentTool })).toMatchObject({ block: true });
+    const unattended = await createBashSecurityHook(window, null, CONVERSATION)(call);
+    expect(unattended?.reason).toMatch(
+      /no user who could allow it.*may have taken this from something.*Tell the user/,
+    );
+    expect(unattended?.reason).not.toMatch(/as text|written|real/); // or the model sends it as a real call
+  }
+  expect(asked).toHaveLength(4);
+  expect(asked[0]).toMatchObject({
+    command: 'write_file\npath: ~/.bashrc\ncontent: Tea\n    path: a.md',
+    isAction: true,
+  });
 });

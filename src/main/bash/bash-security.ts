@@ -8,7 +8,7 @@ import { type PendingAnswers, waitForAnswer } from '../ipc/wait-for-answer';
 import { getBashYoloMode } from '../settings/config-store';
 import { whyAlwaysAsk } from './always-asks';
 import { scanQuoteStates, splitOutsideQuotes, WITHOUT_EFFECT, withoutQuoting } from './shell-syntax';
-import { type AskingConversation, describeCall, mayDoHarm, WRITTEN_CALL } from './written-call';
+import { describeCall, WRITTEN_CALL } from './written-call';
 
 const CONFIRM_TIMEOUT_MS = 60_000;
 /** Some of the patterns take quadratic time, which would block the window for seconds on a command of 100 KB. */
@@ -118,7 +118,7 @@ function checkBash(command: string, folder: string | undefined): CommandSafetyRe
 export function createBashSecurityHook(
   window: EventSink,
   pendingBashConfirms: PendingAnswers<boolean>,
-  conversation: AskingConversation,
+  { id: conversationId, question }: { id?: string; question: string },
   signal?: AbortSignal,
 ): BeforeToolCall {
   return async ({ id: callId, name, args, tool, isWritten }) => {
@@ -126,8 +126,7 @@ export function createBashSecurityHook(
     const command = isBash ? textOr(args.command, '') : describeCall(name, args);
     const folder = tool.folderOf?.(args);
     let safety: CommandSafetyResult = isBash ? checkBash(command, folder) : { safe: true };
-    const mayBeCopied = safety.safe && isWritten && !getBashYoloMode();
-    const isDoubtful = mayBeCopied && (await mayDoHarm(tool, args, conversation));
+    const isDoubtful = safety.safe && isWritten && !(await tool.isHarmless?.(args, question));
     if (isDoubtful) safety = unsafe(WRITTEN_CALL);
     if (safety.safe) return undefined;
     const ask = (askedAt?: number) => {
@@ -136,7 +135,7 @@ export function createBashSecurityHook(
       const isAction = isBash ? undefined : true;
       const request = {
         callId,
-        conversationId: conversation.id,
+        conversationId,
         command,
         isAction,
         reason,

@@ -286,7 +286,7 @@ async function placeFor(folder: string, identifier: string, isOwn: IsOwn) {
 }
 
 /** The target folder may be relative to the vault, with or without a leading slash, or absolute. */
-function notePathFor(title: string, vault: string, targetFolder: string): string {
+export function notePathFor(title: string, vault: string, targetFolder: string): string {
   const folder = safeJoinVault(vault, targetFolder) ?? join(vault, targetFolder);
   resolveVaultPath(vault, join(folder, `${title}.md`)); // path traversal in a title is refused, not sanitized
   return resolveVaultPath(vault, join(folder, `${noteStemFor(title)}.md`));

@@ -199,7 +199,10 @@ test('a canvas that other programs have stored without its conversation belongs 
 test('a call that a model has only written as text changes no canvas that its conversation has neither made nor read', async () => {
   const [owner, other] = await Promise.all([1, 2].map(() => MarigroveSessionManager.create(vault)));
   const written = (session: MarigroveSessionManager, tool: AgentTool, params = {}) =>
-    callFrom(session)(tool).execute('a1b2c3d4f', { identifier: 'plan', ...params });
+    callFrom(session)(tool).execute('1', { identifier: 'plan', ...params }, undefined, {
+      callCount: 1,
+      isWritten: true,
+    });
   await create({ title: 'Plan', identifier: 'plan', conversationId: owner!.getSessionId() });
   await written(owner!, updateCanvasTool, { content: 'Beans' });
   await written(owner!, publishCanvasTool);

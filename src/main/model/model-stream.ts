@@ -1,4 +1,4 @@
-import type { AgentOptions } from '../../platform/agent';
+import { findWrittenCalls, type AgentOptions } from '../../platform/agent';
 import {
   findLeftOut,
   streamChat,
@@ -41,10 +41,13 @@ export function modelStreamOf(
         const { message } = event;
         const { tools = [] } = context;
         if (!message.errorMessage) mcpManager.noteLeftOut(model.id, tools, findLeftOut(asked, tools));
-        const hasText = textOfMessage(message).trim() !== '';
-        const isAnswer = message.stopReason === 'stop' && hasText;
+        const text = textOfMessage(message);
+        const hasText = text.trim() !== '';
+        const isCall = findWrittenCalls(text, tools) !== undefined; // with a notice behind it, it would be none
+        const isAnswer = message.stopReason === 'stop' && hasText && !isCall;
         const tokensRead = isAnswer ? tokensReadOfLonger(context, message) : undefined;
-        if (message.stopReason === 'length') yield addNotice(message, hasText ? CUT_OFF : ONLY_THOUGHTS);
+        if (message.stopReason === 'length' && !isCall)
+          yield addNotice(message, hasText ? CUT_OFF : ONLY_THOUGHTS);
         if (tokensRead) yield addNotice(message, readOnly(tokensRead));
       }
       yield event;

@@ -387,25 +387,24 @@ test('a model that says nothing to the result of a tool is asked once more', asy
   expect(mute.asked).toHaveLength(3);
 });
 
-test('a written call that is stopped half-way is not shown, and is made when the model writes it again', async () => {
+test('a written call that is stopped half-way is a text, and whoever allows calls knows that one was written', async () => {
   const written = 'I write.\n<tool_call>{"name": "write", "arguments": {}}';
   const stopped = answer([{ type: 'text', text: written }], {
     stopReason: 'aborted',
     errorMessage: 'Stopped',
   });
-  const { agent, log } = agentWith([stopped, says(`${written}</tool_call>`)], {
+  const told: unknown[] = [];
+  const { agent, log } = agentWith([stopped, says(`${written}</tool_call>`), calls('write')], {
     tools: [tool('write', async () => 'Written')],
+    beforeToolCall: async ({ isWritten }) => void told.push(isWritten),
   });
   await agent.prompt('Write it');
-  expect(log).toEqual(['turn_start', 'I write.\n', 'turn_end']);
-  expect(agent.state.messages.at(-1)?.content).toEqual([{ type: 'text', text: 'I write.' }]);
+  expect(log.join('')).toContain(written);
   await agent.prompt('Go on');
-  expect(log).toContain('end write: Written');
-
-  const explained = 'It begins with <tool_call> and then';
-  const other = agentWith([answer([{ type: 'text', text: explained }], { stopReason: 'aborted' })]);
-  await other.agent.prompt('How does a model call a tool?');
-  expect(other.log.join('')).toContain(explained);
+  expect(log.slice(log.lastIndexOf('I write.\n'))).toEqual(
+    expect.arrayContaining(['I write.\n', 'start write', 'end write: Written']),
+  );
+  expect(told).toEqual([true, false]);
 });
 
 test('a failed answer runs no tools, and the prompt resolves', async () => {

@@ -21,9 +21,8 @@ import { fitArguments } from './fit-arguments';
 import { correctNames } from './known-names';
 import { RepeatedCalls } from './repeated-calls';
 import { isAnswerDue, isSilent, reminderOfSilence } from './silence';
-import { isWritten, removeBrokenCall, takeWrittenCalls } from './take-written-calls';
 import type { AgentTool, AgentToolResult, CallingAnswer } from './tool';
-import { CallFilter } from './written-calls';
+import { CallFilter, takeWrittenCalls } from './written-calls';
 
 export interface AgentState {
   model: ModelRecord;
@@ -47,8 +46,6 @@ export interface AgentOptions extends Omit<AgentState, 'errorMessage'> {
   limitResult?: LimitResult;
   /** Timeout of each tool call: its abort signal fires, the agent itself goes on. */
   toolTimeLimitMs?: number;
-  /** What the model may have read and is no longer in `messages`, as after a compaction. */
-  getForgotten?: () => Promise<readonly Message[]>;
 }
 
 /** Called before a tool runs, e.g. to ask for permission. When it blocks the call, the model reads the reason. */
@@ -57,7 +54,7 @@ export type BeforeToolCall = (call: {
   name: string;
   args: Record<string, unknown>;
   tool: AgentTool;
-  /** The model wrote it as text, and may have made it of a text that others wrote. */
+  /** See `CallingAnswer`. */
   isWritten?: boolean;
 }) => Promise<{ block: true; reason: string } | undefined>;
 
@@ -149,10 +146,12 @@ export class Agent {
     this.#emit({ type: 'turn_start' });
     const message = await this.#askModel(stopped);
     const { messages, tools } = this.state;
+    const isWritten = takeWrittenCalls(message, tools);
+    for (const block of message.content) if (block.type === 'toolCall') correctNames(block, tools);
     this.#isReminded = !this.#isReminded && isSilent(message) && isAnswerDue(messages, tools);
     messages.push(message);
     this.#emit({ type: 'message_end', message });
-    const toolResults = await this.#runCalls(message, stopped);
+    const toolResults = await this.#runCalls(message, isWritten, stopped);
     messages.push(...toolResults);
     this.#emit({ type: 'turn_end', message, toolResults });
     if (message.stopReason === 'toolUse' && stopped.aborted) {
@@ -170,7 +169,7 @@ export class Agent {
       return { ...emptyAnswer(model), stopReason: 'aborted', errorMessage: FAILURES.aborted.text };
     const context = { systemPrompt, tools, messages: [...messages] };
     if (this.#isReminded) context.messages.push(...reminderOfSilence(model));
-    const filter = new CallFilter();
+    const filter = new CallFilter(tools);
     const showText = (delta: string, partial: AssistantMessage) => {
       if (delta) this.#emit({ type: 'message_update', update: { type: 'text_delta', delta, partial } });
     };
@@ -179,29 +178,24 @@ export class Agent {
         showText(filter.add(event.delta), event.partial);
         continue;
       }
-      const held = filter.release();
-      if (event.type !== 'done') {
-        showText(held, event.partial);
-        this.#emit({ type: 'message_update', update: event });
-        continue;
-      }
-      const { message } = event;
-      const isCall =
-        (await takeWrittenCalls(message, { ...this.state, getForgotten: this.#options.getForgotten })) ||
-        removeBrokenCall(message, held);
-      if (!isCall) showText(held, message);
-      for (const block of message.content) if (block.type === 'toolCall') correctNames(block, tools);
-      return message;
+      const isDone = event.type === 'done';
+      showText(filter.release(), isDone ? event.message : event.partial);
+      if (isDone) return event.message;
+      this.#emit({ type: 'message_update', update: event });
     }
     throw new Error('The stream of the model ended without a message');
   }
 
   /** Returns a result even for a tool call that was not run, because endpoints reject a history that lacks one. */
-  async #runCalls(message: AssistantMessage, stopped: AbortSignal): Promise<ToolResultMessage[]> {
+  async #runCalls(
+    message: AssistantMessage,
+    isWritten: boolean,
+    stopped: AbortSignal,
+  ): Promise<ToolResultMessage[]> {
     const results: Promise<ToolResultMessage>[] = [];
     const calls = message.content.filter((block) => block.type === 'toolCall');
     const isWanted = message.stopReason === 'toolUse';
-    const answer = { callCount: calls.length };
+    const answer = { callCount: calls.length, isWritten };
     for (const call of calls) {
       const tool = this.state.tools.find(({ name }) => name === call.name);
       if (!tool?.parallel) await Promise.all(results);
@@ -225,7 +219,6 @@ export class Agent {
     const duration = startStopwatch();
     try {
       if (!isWanted || stopped.aborted || this.#repeated.isLoop) throw errorOf(FAILURES.notRun);
-      if (call.isRefused) throw errorOf(FAILURES.writtenCall);
       if (!tool) throw errorOf(FAILURES.noTool, { name: toolName, names: this.#toolNames() });
       result = await withGracePeriod(stopped, this.#execute(call, tool, { answer, stopped }), GRACE_MS);
     } catch (error) {
@@ -253,13 +246,8 @@ export class Agent {
     }
     const args = fitArguments(tool, call.arguments);
     const { id, name } = call;
-    const verdict = await this.#options.beforeToolCall?.({
-      id,
-      name,
-      args,
-      tool,
-      isWritten: isWritten(call),
-    });
+    const { isWritten } = answer;
+    const verdict = await this.#options.beforeToolCall?.({ id, name, args, tool, isWritten });
     if (verdict?.block) throw new Error(verdict.reason);
     if (stopped.aborted) throw errorOf(FAILURES.notRun); // permission was granted only after the abort
 

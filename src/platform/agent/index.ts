@@ -16,5 +16,5 @@
 export { Agent, type AgentEvent, type AgentOptions, type AgentState, type BeforeToolCall } from './agent';
 export { fitArguments } from './fit-arguments';
 export { endsSilently } from './silence';
-export { isWritten } from './take-written-calls';
 export type { AgentTool, AgentToolResult, CallingAnswer } from './tool';
+export { findWrittenCalls } from './written-calls';

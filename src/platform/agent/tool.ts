@@ -16,10 +16,10 @@ export interface AgentTool<Params = Record<string, unknown>> extends ToolDeclara
    */
   parallel?: boolean;
   /**
-   * Only reads what the person has on this computer, and sends nothing, so that a call may also be made where it is not certain
-   * that the model means it.
+   * Whether a call may be made unasked although it was only written as text: it reads, or changes what has a backup. `question`
+   * is what the person has asked. Without this, every such call needs consent.
    */
-  onlyReads?: boolean;
+  isHarmless?(params: Params, question: string): boolean | Promise<boolean>;
   /** Its result needs no answer when the model has said something with the call, as with the title of the conversation. */
   isAside?: boolean;
   /** The folder in which a call would work, for the person who has to approve it. */
@@ -42,6 +42,8 @@ export interface AgentTool<Params = Record<string, unknown>> extends ToolDeclara
 export interface CallingAnswer {
   /** They share the room for their results. */
   callCount: number;
+  /** At least one of them was written as text, and may come from what somebody else wrote. */
+  isWritten?: boolean;
 }
 
 export interface AgentToolResult {

@@ -43,8 +43,6 @@ export interface TextBlock {
   text: string;
   /** A note beside the result of a tool that no window shows. */
   isForModel?: true;
-  /** Of an answer with a written tool call, when nothing that the model had read by then held one. */
-  isOwn?: true;
 }
 
 export interface ImageBlock {
@@ -71,8 +69,6 @@ export interface ToolCallBlock {
   arguments: Record<string, unknown>;
   /** The raw text of the arguments, while it arrives; it stays when it never became a JSON object. */
   partialArgs?: string;
-  /** Written as text, by a model that must not do so: it was not made, and may be a quoted one. */
-  isRefused?: true;
   /** Data that the endpoint wants back unchanged with this call; `id` only when the call had to get another id here. */
   sealed?: { id?: string; extra_content?: unknown; reasoning_details?: unknown[] };
 }

@@ -1,10 +1,4 @@
-import {
-  NO_USAGE,
-  textOfMessage,
-  type AssistantMessage,
-  type ImageBlock,
-  type Message,
-} from '../../../platform/llm';
+import { NO_USAGE, type AssistantMessage, type ImageBlock, type Message } from '../../../platform/llm';
 import type { StoredMessage } from '../../../platform/session-files';
 import type { ModelMessage } from '../../../shared/types/chat';
 import { isRecord, numberOr, textOr } from '../../../shared/values';
@@ -129,20 +123,12 @@ export function convertSessionContextToMessages(
   });
 }
 
-const SUMMARY_HEAD = '[Previous conversation summary (compacted)]:';
-
-/** Whether a summary stands in place of earlier messages. */
-export const isCompacted = (messages: readonly Message[]): boolean =>
-  messages.some(
-    ({ role, content }) => role === 'user' && textOfMessage({ content }).startsWith(SUMMARY_HEAD),
-  );
-
 function fromStoredMessage(stored: StoredMessage, date?: string): Message {
   const timestamp = stored.timestamp ?? Date.now();
   switch (stored.role) {
     case 'compactionSummary': {
       const summary = textOr(stored.summary, textOr(stored.content, '[Previous conversation summary]'));
-      const content = `${SUMMARY_HEAD}\n${dated(summary, date)}`;
+      const content = `[Previous conversation summary (compacted)]:\n${dated(summary, date)}`;
       return { role: 'user', content, isPreface: true, timestamp };
     }
     case 'toolResult': {

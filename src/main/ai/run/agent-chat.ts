@@ -11,7 +11,6 @@ import { failureOf, isPursuingGoal, pursueGoal } from '../../goal/goal-runtime';
 import { traceAgent } from '../../langfuse/trace-agent';
 import { log } from '../../logging/logger';
 import { awaitMcpTools } from '../../mcp/mcp-system';
-import { getMemoryFolder } from '../../memory/memory-settings';
 import { isContextOverflowError, isRequestTooLarge } from '../../model/context-overflow';
 import { buildCustomModel, isSameModel, type ModelSetting } from '../../model/model-access';
 import { modelStreamOf } from '../../model/model-stream';
@@ -26,17 +25,10 @@ import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import type { SentFiles } from '../../sessions/session-records';
 import { getAutoCompactTokenThreshold } from '../../settings/config-store';
 import { limitResultsFor } from '../../tool-results/limit-tool-result';
-import { getVaultPath } from '../../vault/current-vault';
 import { dependsOnModel, findNeedlessCompactions } from '../compaction/opened-history';
 import { RunCompaction } from '../compaction/run-compaction';
-import {
-  buildContextFromSession,
-  convertSessionContextToMessages,
-  isCompacted,
-  type PlainMessage,
-} from '../context/context-messages';
+import { buildContextFromSession, type PlainMessage } from '../context/context-messages';
 import type { ProcessedImage } from '../context/images';
-import { readReferencedDocs } from '../context/referenced-docs';
 import { withAttached } from '../context/sent-files';
 import { askThroughCompactions } from './ask-through-compactions';
 import { describeCall, endChatTrace, openChatTrace } from './chat-trace';
@@ -103,7 +95,7 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
     createBashSecurityHook(
       sender,
       chat.replies.pendingBashConfirms,
-      { id: sessionId, hasPicture: () => hasPicture(chat), memoryFolder: getMemoryFolder() },
+      { id: sessionId, question: questionOf(chat)?.content ?? '' },
       signal,
     ),
   );
@@ -242,34 +234,11 @@ function createAgent(
     limitResult: (result, call) =>
       limitResultsFor(model.contextWindow, countNextRequest(agent.state))(result, call),
     toolTimeLimitMs: TOOL_TIME_LIMIT_MS,
-    getForgotten: async () => {
-      if (!session) return [];
-      const earlier = isCompacted(agent.state.messages) ? wholeConversation(session) : [];
-      return [...earlier, ...(await readAttachedNotes(session))];
-    },
   });
   agent.subscribe((event) => {
     hasAnswered ||= event.type === 'message_end' && !event.message.errorMessage;
   });
   return agent;
-}
-
-/** With what a summary stands for. Of pictures it holds only that they were there. */
-function wholeConversation(session: MarigroveSessionManager): Message[] {
-  const messages = session.getEntries().flatMap((entry) => (entry.type === 'message' ? [entry.message] : []));
-  const sent = session.getSentFiles();
-  const pictures = Array.from(sent, ([message, { images = [] }]) => {
-    const shown = images.map(({ path }) => [path, { type: 'image', data: '', mimeType: '' }] as const);
-    return [message, new Map(shown)] as const;
-  });
-  return convertSessionContextToMessages({ messages }, sent, new Map(pictures));
-}
-
-/** Their texts are only in the request of the question that they came with. */
-async function readAttachedNotes(session: MarigroveSessionManager): Promise<Message[]> {
-  const paths = [...session.getSentFiles().values()].flatMap(({ files = [] }) => files);
-  const notes = await readReferencedDocs(getVaultPath(), [...new Set(paths)]);
-  return notes.map(({ content }) => ({ role: 'user', content, timestamp: 0 }));
 }
 
 function toolsOf(
@@ -298,11 +267,6 @@ const questionOf = ({ messages }: AgentChat): PlainMessage | undefined =>
 
 const buildContext = (chat: AgentChat, opened?: ReadonlySet<string>): Promise<Message[]> =>
   buildContextFromSession(chat.session, chat.messages, questionOf(chat), chat.config, opened);
-
-/** Whether the conversation has had a picture, on which any text may stand. */
-const hasPicture = ({ images = [], session }: AgentChat): boolean =>
-  images.length > 0 ||
-  [...(session?.getSentFiles().values() ?? [])].some((sent) => Boolean(sent.images?.length));
 
 function promptOf(chat: AgentChat): UserMessage['content'] {
   const { perTurnContext, images = [], sent = {} } = chat;

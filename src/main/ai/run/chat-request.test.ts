@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, renameSync } from 'node:fs';
+import { mkdtempSync, renameSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -18,11 +18,7 @@ import { MarigroveSessionManager } from '../../sessions/session-manager';
 import {
   saveModels,
   saveProviders,
-  setBashYoloMode,
   setAutoCompactTokenThreshold,
-  setConfig,
-  setImageGenConfig,
-  setSearchConfig,
   setSubagentEnabled,
 } from '../../settings/config-store';
 import { getVaultPath, rememberVaultPath, setVaultPath } from '../../vault/current-vault';
@@ -63,43 +59,6 @@ const textOf = (content: unknown) =>
   Array.isArray(content)
     ? content.map((block: unknown) => (isRecord(block) ? (block.text ?? block.name) : '')).join(' | ')
     : String(content);
-
-test.each(['en', 'zh'] as const)(
-  'with all services and a report of a sub-agent, a model may still write its calls as text (%s)',
-  async (language) => {
-    const { model, session, say } = await openConversation();
-    setConfig('language', language);
-    setSubagentEnabled(true);
-    const service = { id: 'openrouter-image', name: 'Mine', baseURL: '', apiKey: 'key' };
-    const images = {
-      ...service,
-      providerId: '',
-      defaultModel: '',
-      providerType: 'openai-compatible' as const,
-      active: true,
-    };
-    setImageGenConfig({ providers: [images], defaultProviderId: service.id, outputSubdir: 'images' });
-    const search = { ...service, providerType: 'custom' as const, enabled: true, isDefault: true };
-    setSearchConfig({ providers: [search], defaultProviderId: service.id });
-    setBashYoloMode(true); // nobody here approves a sub-agent
-    onTestFinished(() => {
-      setBashYoloMode(false);
-      setImageGenConfig({ providers: [], defaultProviderId: '', outputSubdir: '' });
-      setSearchConfig({ providers: [], defaultProviderId: '' });
-    });
-    model.replyTo(/通用任务代理/, 'Green tea.');
-    const written = (name: string, args: object) =>
-      `<tool_call>${JSON.stringify({ name, arguments: args })}</tool_call>`;
-    model.reply(
-      written('spawn_subagent', { description: 'Choose', prompt: 'Choose a tea' }),
-      written('write_file', { path: 'Tea.md', content: 'Green' }),
-      'Done.',
-    );
-    await say('Make a note about a tea');
-    expect(model.requests[0]?.tools).toEqual(expect.arrayContaining(['web_search', 'generate_image']));
-    expect(readFileSync(join(session.getVaultPath(), 'Tea.md'), 'utf8')).toBe('Green');
-  },
-);
 
 test.each(['silence', 'only keep-alives'] as const)(
   'an endpoint that sends %s runs into the timeout',

@@ -13,7 +13,7 @@ const en = {
   securityDesc: 'Configure command execution safety.',
   bashYoloLabel: 'Bash YOLO Mode',
   bashYoloDesc:
-    'Runs commands without asking, except those that name the settings with your API keys or delete your home folder.',
+    'Runs commands without asking, except those that name the settings with your API keys or delete your home folder. Calls that a model only writes as text ask as well.',
   safe: 'Safe',
   yolo: 'YOLO',
   subagentTitle: 'Sub-Agent',
@@ -59,7 +59,8 @@ const zh: typeof en = {
   securityTitle: '安全',
   securityDesc: '配置命令执行安全设置。',
   bashYoloLabel: 'Bash YOLO 模式',
-  bashYoloDesc: '执行命令前不再询问，涉及存放 API Key 的设置或删除主目录的命令除外。',
+  bashYoloDesc:
+    '执行命令前不再询问，涉及存放 API Key 的设置或删除主目录的命令除外。模型仅以文本写出的调用也会询问。',
   safe: '安全',
   yolo: 'YOLO',
   subagentTitle: '子 Agent',
