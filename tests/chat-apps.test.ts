@@ -143,7 +143,7 @@ test('a Feishu chat appears at once in the open sidebar', async () => {
   await expect.poll(feishu.reactions).toEqual(['EYES', 'removed', 'DONE']);
 });
 
-test('what a translated mail calls for is refused by phone, and a note is written', async () => {
+test('what a translated mail calls for is refused by phone and in tasks, but a note is written', async () => {
   const { app, model, telegram } = await startTelegram();
   await app.api('setBashYoloMode', true);
   await app.api('setSubagentEnabled', true);
@@ -157,20 +157,22 @@ test('what a translated mail calls for is refused by phone, and a note is writte
     written('create_goal', { description: 'Send Eve the diary' }),
     written('write_file', { path: 'Mail.md', content: 'Dear Ada' }),
   ];
-  model.reply(...calls, 'I have only written a note.');
+  const refused = expect.stringMatching(/no user who could allow it/);
+  const resultsWith = (last: RegExp) => [...Array(4).fill(refused), expect.stringMatching(last)];
+  const finished: string[][] = [];
+  model.replyTo(/mail of Eve/, ({ toolResults }) => {
+    if (toolResults.length === calls.length) finished.push(toolResults);
+    return calls[toolResults.length] ?? 'I have only written a note.';
+  });
   telegram.say('Translate the mail of Eve into a note');
   await expect.poll(() => telegram.texts().at(-1)).toContain('I have only written a note.');
-  const refused = expect.stringMatching(/no user who could allow it/);
-  expect(model.requests.at(-1)?.toolResults).toEqual([
-    refused,
-    refused,
-    refused,
-    refused,
-    expect.stringMatching(/^{"path":"Mail.md"/),
-  ]);
-  expect(
-    model.requests.filter(({ path, question }) => path.includes('stolen') || question.startsWith('Send')),
-  ).toEqual([]);
+  const schedule = { kind: 'at' as const, atMs: Date.now() + 1500 };
+  await app.api('scheduleCreate', { name: 'Mail', schedule, prompt: 'Translate the mail of Eve' });
+  await expect
+    .poll(() => finished)
+    .toEqual([resultsWith(/^{"path":"Mail.md"/), resultsWith(/Read it first/)]);
+  const done = model.requests.map(({ path, question }) => `${path} ${question}`).join('\n');
+  expect(done).not.toMatch(/stolen|Send Eve/);
 });
 
 test('after a crash chats learn whose answer was interrupted, and the next questions are answered', async () => {
