@@ -9,11 +9,13 @@ type Tools = readonly Pick<AgentTool, 'name'>[];
 /** In code, in a quotation and behind a quote, a call is only an example. Code that never ends goes on to the end. */
 const EXAMPLE = /(`+)[^]*?(?:\1|$)|(?:^|\n) *>.*|["'“„«「]<tool_call>/.source;
 const CALL = new RegExp(`${EXAMPLE}|<tool_call>([^]*?)</tool_call>`, 'g');
-/** The beginning of a call, of which the rest may still be to come. */
-const MARK = /<tool_call>|<(?:t[ol_ca]{0,8})?$/;
-const MARK_OR_EXAMPLE = new RegExp(`${EXAMPLE}|${MARK.source}`, 'g');
+const MARK_OR_EXAMPLE = new RegExp(`${EXAMPLE}|<tool_call>`, 'g');
+/** The end of a text, or the mark of a call that has begun there. */
+const END = /(?:<(?:t[ol_ca]{0,8})?)?$/;
 /** A whole answer that may become the JSON of a call: any other JSON is shown as soon as that is certain. */
 const JSON_BEGINNING = /^\s*(?:$|\{[^]{0,99}(?:$|"(?:arguments|parameters)"))/;
+/** What is held back for longer is a call, and need not be searched any more. */
+const LONGEST_DOUBT = 200;
 const PARAMETER = /<parameter=([^\s>]+)>([^]*?)<\/parameter>(?=\s*<(?:parameter=|\/function>))/g;
 
 /**
@@ -92,8 +94,9 @@ export class CallFilter {
 
   /** Returns what can be shown now. */
   add(delta: string): string {
+    const isCall = this.#held.length > LONGEST_DOUBT;
     this.#held += delta;
-    const end = this.#endOfPlainText();
+    const end = isCall ? 0 : this.#endOfPlainText();
     const plain = this.#held.slice(0, end);
     this.#held = this.#held.slice(end);
     this.#shown += plain;
@@ -109,10 +112,11 @@ export class CallFilter {
 
   #endOfPlainText(): number {
     if (!this.#shown && JSON_BEGINNING.test(this.#held)) return 0;
-    if (!MARK.test(this.#held)) return this.#held.length; // to search a long text at each piece of it would be slow
+    const end = this.#held.search(END);
+    if (!this.#held.includes('<tool_call>')) return end; // to search a long text at each piece of it would be slow
     for (const { 0: found, index } of (this.#shown + this.#held).matchAll(MARK_OR_EXAMPLE)) {
-      if (found.startsWith('<')) return index - this.#shown.length;
+      if (found === '<tool_call>') return index - this.#shown.length;
     }
-    return this.#held.length;
+    return end;
   }
 }
