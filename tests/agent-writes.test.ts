@@ -1,4 +1,4 @@
-import { appendFileSync, existsSync, readFileSync, renameSync, rmSync } from 'node:fs';
+import { appendFileSync, existsSync, readFileSync, renameSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { expect, test } from 'vitest';
@@ -86,7 +86,7 @@ test('of tasks and sub-agents that add to one new note at the same moment, nobod
   expect(readLines()).toEqual(['# Today', ...[...lines, ...more].map((line) => `- ${line}`)].toSorted());
 });
 
-test('the agent makes no note anew that has another name or folder now, also after a restart', async () => {
+test('the agent makes no note anew that has another name or place now, also after a restart', async () => {
   const { model, app, vault } = await startChatting();
   const talk = await startConversation(app);
   const file = (path: string) => join(vault, path);
@@ -118,34 +118,9 @@ test('the agent makes no note anew that has another name or folder now, also aft
   expect((await write('Ideas/Garden.md', 'Beans')).error).toContain('Read it first');
   expect(await write('Plans/Garden.md', 'Another garden')).toMatchObject({ backedUp: false });
 
-  await write('Trips/2027/Rome.md', 'In May');
   await write('Trips/2027/Paris.md', 'In June');
-  await write('Trips/2027/Bonn.md', 'In August');
   renameSync(file('Trips'), file('Travels'));
-  rmSync(file('Travels/2027/Bonn.md'));
-  const folderIsIn = { error: expect.stringContaining('its notes are now in Travels/2027.') };
-  expect(await write('Trips/2027/Oslo.md', 'In July')).toEqual(folderIsIn);
-  expect(await write('Trips/2027/Kiel.md', 'In July')).toEqual(folderIsIn); // it may have been called at once
   expect(await call('read_note_content', { path: 'Paris' })).toContain('this name: Travels/2027/Paris.md');
   expect(await write('Trips/2027/Paris.md', 'Next year')).toEqual(isNow('Travels/2027/Paris.md'));
   expect(existsSync(file('Trips'))).toBe(false);
-  expect(await write('Travels/2027/Rome.md', 'In August')).toMatchObject({ backedUp: true });
-  expect(await write('Trips/2027/Oslo.md', 'Next year')).toMatchObject({ backedUp: false });
-
-  await write('Sums/2026.csv', '1;2'); // only of notes is known where they are
-  renameSync(file('Sums'), file('Tables'));
-  const isGone = { error: expect.stringContaining('moved the folder Sums.') };
-  expect(await write('Sums/2027.csv', '3;4')).toEqual(isGone);
-  expect(await write('Sums/2027.csv', '3;4')).toMatchObject({ backedUp: false });
-
-  await write('Drafts/Rome.md', 'In May');
-  renameSync(file('Drafts'), file('Texts'));
-  await call('create_canvas', { identifier: 'oslo', title: 'Oslo', content: 'In July' });
-  const publish = () => call('publish_canvas', { identifier: 'oslo', targetFolder: 'Drafts' });
-  expect(await publish()).toContain('its notes are now in Texts.');
-  expect(existsSync(file('Drafts'))).toBe(false);
-  expect(await publish()).toEqual({ publishedPath: 'Drafts/Oslo.md' });
-
-  await call('bash', { command: 'mkdir Archive && mv *.md Archive' });
-  expect(await write('Trip to Rome.md', 'Next year')).toMatchObject({ backedUp: false });
 });

@@ -517,13 +517,6 @@ export const FAILURES = {
     en: 'The agent had not seen all that stands in this file now, so nothing was written',
     zh: 'AI 尚未看到此文件现在的全部内容，因此没有写入',
   }),
-  readTooLate: row(
-    'when you composed this call, you did not know yet what stands in the file. If your text still fits, send it once more',
-    {
-      en: 'The agent did not know yet what stands in this file, so nothing was written',
-      zh: 'AI 当时还不知道此文件的内容，因此没有写入',
-    },
-  ),
   notAFolder: row('Path is not a directory', { en: 'This is not a folder', zh: '此路径不是文件夹' }),
   canvasNoteChanged: row(
     'somebody has changed {path}, the note of this canvas. Read it and update the canvas before you publish it again',
@@ -537,20 +530,6 @@ export const FAILURES = {
     {
       en: 'This note is now {path}, so nothing was written under its old name',
       zh: '此笔记现在位于 {path}，因此没有写入旧名称',
-    },
-  ),
-  folderMovedSinceSeen: row(
-    'the folder {folder} is no longer there, its notes are now in {place}. Write the file there. To make the old folder again, write once more',
-    {
-      en: 'The folder {folder} is no longer there, so nothing was written: its notes are now in {place}',
-      zh: '文件夹 {folder} 已不存在，其中的笔记现在位于 {place}，因此没有写入',
-    },
-  ),
-  folderGoneSinceSeen: row(
-    'somebody has deleted, renamed or moved the folder {folder}. Look for it. To make it anew, write once more',
-    {
-      en: 'The folder {folder} was deleted, renamed or moved, so nothing was written',
-      zh: '文件夹 {folder} 已被删除、重命名或移动，因此没有写入',
     },
   ),
   goneSinceSeen: row(

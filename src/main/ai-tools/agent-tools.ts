@@ -25,6 +25,7 @@ import {
 } from '../settings/config-store';
 import { describeSurroundings } from '../subagent/surroundings';
 import { getVaultPath } from '../vault/current-vault';
+import { SubagentMemory } from '../vault/files/seen-files';
 import { expectChanges, getIndexer } from '../vault/open-index';
 import { isSearchReady } from '../web-search/web-search-service';
 import { createAskUserTool } from './ask-user-tool';
@@ -45,7 +46,6 @@ import { memoryDrillTool, saveMemoryTool } from './memory-tools';
 import { queryVaultDbTool } from './query-vault-db-tool';
 import { readNoteContentTool } from './read-note-tool';
 import { renderChartTool } from './render-chart-tool';
-import { SubagentMemory } from './seen-files';
 import { setSessionTitleTool } from './session-title-tool';
 import { createSetProjectTool, type ProjectAnswer } from './set-project-tool';
 import {

@@ -6,7 +6,6 @@ import type { ShellSession } from '../bash/bash-session';
 import { DEFAULT_TIMEOUT, executeBashCommand, workingFolder } from '../bash/execute-bash-command';
 import { onlyReads } from '../bash/only-reads';
 import { defineTool, type AgentTool } from './define-tool';
-import { seenFiles } from './seen-files';
 
 const PLATFORMS: Partial<Record<NodeJS.Platform, string>> = {
   win32:
@@ -53,8 +52,6 @@ export const createBashTool = (window: EventSink, session: ShellSession): AgentT
     isHarmless: ({ command }) => onlyReads(command),
     failsCall: true,
     async run({ command, timeout, cwd }, signal, toolCallId) {
-      const seen = seenFiles();
-      const rememberFiles = seen && (await seen.followCommand(command, workingFolder(cwd, session)));
       const result = await executeBashCommand({
         command,
         timeout: Math.min(Math.max(timeout || DEFAULT_TIMEOUT, 1), DEFAULT_TIMEOUT),
@@ -64,7 +61,6 @@ export const createBashTool = (window: EventSink, session: ShellSession): AgentT
         signal,
         session,
       });
-      await rememberFiles?.(result.stdout);
       return {
         exitCode: result.exitCode,
         timedOut: result.timedOut,

@@ -2,8 +2,8 @@ import { AsyncLocalStorage } from 'node:async_hooks';
 
 import type { AgentTool, CallingAnswer } from '../../platform/agent';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
+import { runForAgent, type SubagentMemory } from '../vault/files/seen-files';
 import { expectChanges } from '../vault/open-index';
-import type { SubagentMemory } from './seen-files';
 
 interface Caller {
   session?: MarigroveSessionManager;
@@ -28,12 +28,15 @@ export const callFrom =
   (tool: AgentTool): AgentTool => ({
     ...tool,
     fork: () => callFrom(session, subagent)(tool.fork?.() ?? tool),
-    execute: (...call) =>
-      callers.run({ session, subagent, answer: call[3] }, async () => {
-        try {
-          return await tool.execute(...call);
-        } finally {
-          if (!tool.parallel) expectChanges();
-        }
-      }),
+    execute: async (...call) => {
+      const digests = subagent ?? session;
+      const agent = digests && { digests, answer: call[3] ?? {} };
+      try {
+        return await callers.run({ session, subagent, answer: call[3] }, () =>
+          runForAgent(agent, () => tool.execute(...call)),
+        );
+      } finally {
+        if (!tool.parallel) expectChanges();
+      }
+    },
   });

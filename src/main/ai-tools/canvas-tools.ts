@@ -13,14 +13,14 @@ import {
   updateCanvas,
 } from '../canvas/canvas-service';
 import { getVaultPath } from '../vault/current-vault';
+import { hasSeen, rememberRead } from '../vault/files/seen-files';
 import { callingAnswer, callingSession, callingSubagent } from './calling-session';
 import { defineTool } from './define-tool';
-import { seenFiles } from './seen-files';
 import { steersNothing } from './steers-nothing';
 
 const identifierOf = Type.String({ description: 'Canvas identifier' });
 /** Which sub-agent has made a canvas, by its id. All others are of the agents of the conversations themselves. */
-const makers = new Map<string, symbol>();
+const makers = new Map<string, object>();
 const isOfConversation = ({ id, meta }: CanvasRecord): boolean => {
   const session = callingSession();
   return Boolean(
@@ -29,7 +29,7 @@ const isOfConversation = ({ id, meta }: CanvasRecord): boolean => {
   );
 };
 const isOwn = (canvas: CanvasRecord): boolean =>
-  isOfConversation(canvas) && makers.get(canvas.id) === callingSubagent()?.id;
+  isOfConversation(canvas) && makers.get(canvas.id) === callingSubagent();
 /** The canvas that a call means. */
 export const canvasMeant = (identifier: string) =>
   ownIdentifier(identifier, callingSession()?.getSessionId(), isOwn);
@@ -40,7 +40,7 @@ const fileOf = async (id: string): Promise<string> => canvasPath(await getCanvas
 async function canvasToChange(identifier: string): Promise<string> {
   const id = await canvasMeant(identifier);
   const canvas = callingAnswer()?.isWritten ? await readCanvas(id) : null;
-  const isKnown = !canvas || isOfConversation(canvas) || (await seenFiles()?.knows(await fileOf(id)));
+  const isKnown = !canvas || isOfConversation(canvas) || (await hasSeen(await fileOf(id)));
   if (!isKnown) throw errorOf(FAILURES.canvasNotRead, { id });
   return id;
 }
@@ -67,9 +67,9 @@ export const createCanvasTool = defineTool({
   failsCall: true,
   async run(params) {
     const conversationId = callingSession()?.getSessionId();
-    const { id, meta } = await createCanvas({ ...params, conversationId }, isOwn, seenFiles());
+    const { id, meta } = await createCanvas({ ...params, conversationId }, isOwn);
     const maker = callingSubagent();
-    if (maker) makers.set(id, maker.id);
+    if (maker) makers.set(id, maker);
     else makers.delete(id);
     const isOther = params.identifier && params.identifier !== id;
     const hint = `The identifier "${params.identifier}" belongs to another canvas. This one is "${id}".`;
@@ -88,7 +88,7 @@ export const readCanvasTool = defineTool({
   async run({ identifier }) {
     const canvas = await readCanvas(await canvasMeant(identifier));
     if (!canvas) return notFound(identifier);
-    if (!isOfConversation(canvas)) await seenFiles()?.rememberRead(await fileOf(canvas.id));
+    if (!isOfConversation(canvas)) await rememberRead(await fileOf(canvas.id));
     const { title, status, updatedAt } = canvas.meta;
     return { identifier: canvas.meta.identifier, title, content: canvas.content, status, updatedAt };
   },
@@ -105,7 +105,7 @@ export const updateCanvasTool = defineTool({
   isHarmless: () => true,
   failsCall: true,
   async run({ identifier, content }) {
-    const canvas = await updateCanvas(await canvasToChange(identifier), content, 'ai', seenFiles());
+    const canvas = await updateCanvas(await canvasToChange(identifier), content, 'ai');
     if (!canvas) return notFound(identifier);
     return { identifier: canvas.meta.identifier, updatedAt: canvas.meta.updatedAt };
   },
@@ -122,6 +122,5 @@ export const publishCanvasTool = defineTool({
   isHarmless: ({ targetFolder = '' }) => steersNothing(notePathFor('note', getVaultPath(), targetFolder)),
   failsCall: true,
   run: async ({ identifier, targetFolder }) =>
-    (await publishCanvas(await canvasToChange(identifier), targetFolder, seenFiles())) ??
-    notFound(identifier),
+    (await publishCanvas(await canvasToChange(identifier), targetFolder)) ?? notFound(identifier),
 });

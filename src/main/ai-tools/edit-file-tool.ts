@@ -9,11 +9,14 @@ import { pathInVault } from '../vault/current-vault';
 import { backUp } from '../vault/files/back-up';
 import { changeText } from '../vault/files/change-text';
 import { resolveToolPath } from '../vault/files/path-validator';
+import { hasSeen, rememberWritten } from '../vault/files/seen-files';
 import { expandHome } from '../vault/files/vault-path';
 import { allowPreview, indexNow } from '../vault/notes/note-files';
+import { callingAnswer } from './calling-session';
 import { defineTool } from './define-tool';
+import { missingNote } from './missing-note';
 import { type Edit, replaceText } from './replace-text';
-import { missingNote, requireKnown, seenFiles } from './seen-files';
+import { requireSeen } from './require-seen';
 import { steersNothing } from './steers-nothing';
 
 const DESCRIPTION = `Make a precise string replacement in an existing file (vault-relative or absolute path).
@@ -45,7 +48,8 @@ export const editFileTool = defineTool({
     const { fullPath, error } = await resolveToolPath(edit.path);
     if (error) return { error };
     if (!existsSync(fullPath)) return { error: messageOf(await missingNote(edit.path.trim(), fullPath)) };
-    await requireKnown(fullPath);
+    // The model may have taken such a call from a text that somebody else wrote.
+    if (callingAnswer()?.isWritten) await requireSeen(fullPath);
     return editFile(fullPath, edit, signal);
   },
 });
@@ -55,7 +59,6 @@ async function editFile(
   edit: Edit & { path: string },
   signal: AbortSignal,
 ): Promise<object> {
-  const seen = seenFiles();
   let answer = {};
   let known: string | undefined;
   const change = async (text: string) => {
@@ -65,7 +68,7 @@ async function editFile(
       return text;
     }
     // What somebody else has added elsewhere in the file remains unseen.
-    known = (await seen?.hasChanged(fullPath)) ? undefined : edited.text;
+    known = (await hasSeen(fullPath)) ? edited.text : undefined;
     const backup = pathInVault(await backUp(fullPath));
     await indexNow(fullPath);
     const { text: changed, ...told } = edited;
@@ -74,7 +77,7 @@ async function editFile(
   };
   await changeText(fullPath, change, signal);
   await takeInWritten(fullPath);
-  if (known !== undefined) await seen?.remember(fullPath, known);
+  if (known !== undefined) await rememberWritten(fullPath, known);
   if (!('error' in answer)) allowPreview(fullPath);
   return answer;
 }

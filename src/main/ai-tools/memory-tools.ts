@@ -10,8 +10,8 @@ import { notesOf } from '../memory/notes/memory-notes';
 import { getMemoryEntry } from '../memory/store/memory-db';
 import { isEmptied } from '../memory/store/memory-item';
 import { buildSaveMemoryEntry } from '../memory/store/save-memory-entry';
+import { rememberRead } from '../vault/files/seen-files';
 import { defineTool, textEnum } from './define-tool';
-import { seenFiles } from './seen-files';
 
 const NOT_INITIALIZED = { error: FAILURES.memoryNotReady.text };
 
@@ -63,7 +63,7 @@ export const saveMemoryTool = defineTool({
     const isSaved = dedup !== 'skip';
     if (isSaved) {
       notifyMemoryAdded();
-      for (const path of notesOf(entry.id)) await seenFiles()?.remember(path);
+      for (const path of notesOf(entry.id)) await rememberRead(path);
     }
     notifyUserActive();
     const answer = { saved: isSaved, id: entry.id, dedup, embedded };

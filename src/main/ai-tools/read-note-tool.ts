@@ -2,13 +2,14 @@ import type { FileHandle } from 'node:fs/promises';
 
 import { Type } from 'typebox';
 
-import { fileState, withPlainFile } from '../../platform/files';
+import { withPlainFile } from '../../platform/files';
 import { startOf } from '../../shared/cut-text';
 import { errorOf, FAILURES } from '../../shared/failures';
 import { codeOf } from '../../shared/values';
 import { resolvePathToRead } from '../vault/files/path-validator';
+import { digestOfFile, rememberRead } from '../vault/files/seen-files';
 import { defineTool } from './define-tool';
-import { missingNote, seenFiles } from './seen-files';
+import { missingNote } from './missing-note';
 import { BINARY_CHECK_BYTES, isOtherEncoding, isText, MAX_UTF_16_BYTES, utf16Of } from './text-encoding';
 
 /** For memory: how much of it the model gets is decided by the limit for all tool results. */
@@ -38,16 +39,13 @@ export const readNoteContentTool = defineTool({
   async run({ path, firstLine = 1, firstCharacter = 1 }) {
     const { fullPath, error } = await resolvePathToRead(path);
     if (error) return { error };
-    const seen = seenFiles();
-    const isWhole = firstLine <= 1 && firstCharacter <= 1;
-    const mayMissPart = !isWhole && (await seen?.hasChanged(fullPath));
-    const state = fileState(fullPath);
+    const digest = await digestOfFile(fullPath);
     const rest = await readFrom(fullPath, firstLine).catch(async (error) => {
       throw codeOf(error) === 'ENOENT' ? await missingNote(path.trim(), fullPath) : error;
     });
-    if (isOtherEncoding(rest)) throw errorOf(FAILURES.otherEncoding);
     const text = rest.slice(Math.max(firstCharacter - 1, 0));
-    await (mayMissPart ? seen?.rememberShown(fullPath, text) : seen?.rememberRead(fullPath, state));
+    // Of a long note the beginning is enough: of what is lost then, the answer names the backup.
+    if (firstLine <= 1 && firstCharacter <= 1) await rememberRead(fullPath, digest);
     return { content: text.length > MAX_CHARS ? `${startOf(text, MAX_CHARS)}\n...(truncated)` : text };
   },
 });
@@ -55,8 +53,21 @@ export const readNoteContentTool = defineTool({
 const TO_TEXT =
   'With bash, convert it to text, e.g. pdftotext -layout FILE -; a photo or scan has to be attached by the user as PNG or JPEG.';
 
+/** Whether the agent could read this file of the vault: it is a text in an encoding that is known. */
+export const isReadable = (path: string): Promise<boolean> =>
+  readFrom(path, 1).then(
+    () => true,
+    () => false,
+  );
+
+async function readFrom(path: string, firstLine: number): Promise<string> {
+  const text = await readText(path, firstLine);
+  if (isOtherEncoding(text)) throw errorOf(FAILURES.otherEncoding);
+  return text;
+}
+
 /** Reads a little more than is shown, and not the rest, so that a huge file takes no more memory than a small one. */
-const readFrom = (path: string, firstLine: number): Promise<string> =>
+const readText = (path: string, firstLine: number): Promise<string> =>
   withPlainFile(path, async (file) => {
     const { size } = await file.stat();
     const readAt = async (start: number, maxBytes: number) => {

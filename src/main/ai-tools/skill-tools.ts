@@ -19,11 +19,11 @@ import {
 import { deleteSkill, findSkill, writeNewSkill } from '../skills/skill-service';
 import { snapshotSkill } from '../skills/skill-versioning';
 import { getVaultPath } from '../vault/current-vault';
+import { digestOf, rememberRead, rememberWritten } from '../vault/files/seen-files';
 import { readBody } from '../vault/notes/frontmatter';
 import { newNote } from '../vault/notes/note-properties';
 import { callingSession } from './calling-session';
 import { defineTool, textEnum } from './define-tool';
-import { seenFiles } from './seen-files';
 
 const logger = log.scope('ai-tools');
 const notFound = (skillId: string) => ({ error: textOf(FAILURES.noSkill, { id: skillId }) });
@@ -73,9 +73,9 @@ export const loadSkillTool = defineTool({
       try {
         const skill = findSkill(vaultPath, skillId);
         if (!skill) return notFound(skillId);
-        const content = readBody(readUtf8Sync(skill.filePath)).trim();
-        await seenFiles()?.rememberRead(skill.filePath);
-        return { ...describe(vaultPath, skill), content };
+        const text = readUtf8Sync(skill.filePath);
+        await rememberRead(skill.filePath, digestOf(text));
+        return { ...describe(vaultPath, skill), content: readBody(text).trim() };
       } catch (error) {
         logger.warn('Failed to load directory-based skill:', error);
         return notFound(skillId);
@@ -114,7 +114,7 @@ export const createSkillTool = defineTool({
       const text = newNote(values, content);
       const folder = writeNewSkill(vaultPath, skillsFolder, slug, text);
       const filePath = join(folder, SKILL_FILE);
-      await seenFiles()?.remember(filePath, text);
+      await rememberWritten(filePath, text);
       return { id: slug, name: slug, level, filePath };
     }),
 });
@@ -141,7 +141,7 @@ export const updateSkillTool = defineTool({
       return { ok: false, skillId, error: 'Nothing to change: give a new content or another property' };
     }
     const project = callingSession()?.getLastSessionMeta()?.projectId ?? '';
-    return withVault((vaultPath) => applySkillUpdate(vaultPath, project, skillId, patch, seenFiles()));
+    return withVault((vaultPath) => applySkillUpdate(vaultPath, project, skillId, patch));
   },
 });
 

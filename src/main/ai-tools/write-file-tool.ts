@@ -4,18 +4,19 @@ import { dirname, join } from 'node:path';
 import { Type } from 'typebox';
 
 import { FileChangedError, fileState, writeFileAtomic } from '../../platform/files';
-import { FAILURES, textOf } from '../../shared/failures';
+import { FAILURES } from '../../shared/failures';
 import { takeInWritten } from '../memory/memories';
 import { getVaultPath, pathInVault } from '../vault/current-vault';
 import { backUp } from '../vault/files/back-up';
 import { changeFile } from '../vault/files/change-file';
 import { resolveToolPath } from '../vault/files/path-validator';
-import { requireFolder, requireSeen } from '../vault/files/require-seen';
+import { rememberWritten } from '../vault/files/seen-files';
 import { makeFolderAnywhere } from '../vault/files/vault-folder';
 import { expandHome } from '../vault/files/vault-path';
 import { allowPreview, indexNow } from '../vault/notes/note-files';
 import { defineTool } from './define-tool';
-import { requireKnown, seenFiles } from './seen-files';
+import { requireThere } from './missing-note';
+import { requireSeen } from './require-seen';
 import { steersNothing } from './steers-nothing';
 
 const ABSOLUTE_EXAMPLE =
@@ -25,6 +26,7 @@ const DESCRIPTION = `Create or overwrite a file in the vault (relative path) or 
 Relative paths resolve against the vault root (e.g. folder/note.md).
 Absolute paths (e.g. ${ABSOLUTE_EXAMPLE}) write outside the vault; use this to export deliverables to a user-chosen location.
 If the file already exists, it will be backed up to .marigrove/backups/ before overwriting.
+Read an existing file first: what you have not seen is not replaced.
 Automatically creates intermediate directories.
 On success the file is automatically shown as a deliverable and opened in the preview panel.
 Use this for creating new notes, scripts, config files, or exporting to the desktop.`;
@@ -44,28 +46,17 @@ export const writeFileTool = defineTool({
   async run({ path, content }, signal) {
     const { fullPath, error } = await resolveToolPath(path);
     if (error) return { error };
-    await requireKnown(fullPath);
-    const seen = seenFiles();
-    const write = async () => {
-      await requireSeen(fullPath, seen);
-      const gone = await seen?.findGone(fullPath);
-      if (gone) return { error: describeGone(gone.place) };
-      await requireFolder(fullPath, seen);
-      const backup = await backUpAndWrite(fullPath, content, signal);
-      await seen?.remember(fullPath, content);
-      allowPreview(fullPath);
-      const bytesWritten = Buffer.byteLength(content);
-      return {
-        path: expandHome(path.trim()),
-        bytesWritten,
-        backedUp: backup !== undefined,
-        backup,
-        warning: backup && (await warningAfterLoss(backup, bytesWritten)),
-      };
-    };
-    const answer = await changeFile(fullPath, write, signal);
+    const backup = await changeFile(fullPath, () => replaceFile(fullPath, content, signal), signal);
     await takeInWritten(fullPath);
-    return answer;
+    allowPreview(fullPath);
+    const bytesWritten = Buffer.byteLength(content);
+    return {
+      path: expandHome(path.trim()),
+      bytesWritten,
+      backedUp: backup !== undefined,
+      backup,
+      warning: backup && (await warningAfterLoss(backup, bytesWritten)),
+    };
   },
 });
 
@@ -78,21 +69,14 @@ async function warningAfterLoss(backup: string, bytesWritten: number): Promise<s
   return isMostLost ? `The file had ${size} bytes before. What is missing now is in ${backup}` : undefined;
 }
 
-const describeGone = (place: string | undefined): string =>
-  place === undefined
-    ? textOf(FAILURES.goneSinceSeen)
-    : textOf(FAILURES.movedSinceSeen, { path: pathInVault(place) });
-
 /**
- * Begins again when another program has saved the file since its backup: that text would be in neither of the two. Returns
- * the path of the backup, if there was something to keep.
+ * Begins again when another program has saved the file meanwhile: that text would be neither seen nor in the backup. Returns the
+ * path of the backup, if there was something to keep.
  */
-async function backUpAndWrite(
-  path: string,
-  content: string,
-  signal: AbortSignal,
-): Promise<string | undefined> {
-  const ifStill = fileState(path);
+async function replaceFile(path: string, content: string, signal: AbortSignal): Promise<string | undefined> {
+  const ifStill = fileState(path) ?? '';
+  await requireSeen(path);
+  await requireThere(path);
   const backup = await backUpReplaced(path);
   if (backup) await indexNow(path);
   signal.throwIfAborted();
@@ -100,11 +84,12 @@ async function backUpAndWrite(
   signal.throwIfAborted();
   try {
     await writeFileAtomic(path, content, { ifStill });
-    return backup;
   } catch (error) {
     if (!(error instanceof FileChangedError)) throw error;
-    return backUpAndWrite(path, content, signal);
+    return replaceFile(path, content, signal);
   }
+  await rememberWritten(path, content);
+  return backup;
 }
 
 /** Returns undefined when there is nothing to keep, or no vault that could keep it. Throws when the backup fails. */

@@ -19,11 +19,10 @@ import { sendToMainWindow } from '../ipc/main-window';
 import { getVaultPath, pathInVault } from '../vault/current-vault';
 import { backUp } from '../vault/files/back-up';
 import { changeFile } from '../vault/files/change-file';
-import { requireFolder, type Reader } from '../vault/files/require-seen';
+import { hasSeen, isCalledByAgent, rememberRead, rememberWritten } from '../vault/files/seen-files';
 import { makeFolder } from '../vault/files/vault-folder';
 import { resolveVaultPath, safeJoinVault } from '../vault/files/vault-path';
 import { readBody, replaceBody } from '../vault/notes/frontmatter';
-import { indexNow } from '../vault/notes/note-files';
 import { editProperties, newNote } from '../vault/notes/note-properties';
 import { canvasPath, getCanvasDir, readCanvasFile, writeCanvasFile } from './canvas-file';
 import { findCanvasNote, findFree } from './canvas-note';
@@ -49,11 +48,7 @@ const isOf =
  * A canvas of the same conversation that has this identifier already is replaced; its versions stay. One of another
  * conversation or agent is left alone: the new one becomes "plan-2".
  */
-export const createCanvas = (
-  params: Partial<CanvasCreateParams>,
-  isOwn?: IsOwn,
-  reader?: Reader,
-): Promise<CanvasRecord> =>
+export const createCanvas = (params: Partial<CanvasCreateParams>, isOwn?: IsOwn): Promise<CanvasRecord> =>
   enqueue(async () => {
     const folder = await getCanvasDir();
     const { content = '', conversationId } = params;
@@ -71,7 +66,7 @@ export const createCanvas = (
       content,
       relativePath: `${id}.md`,
     };
-    const noteText = await readEditedNote(replaced, reader);
+    const noteText = await readEditedNote(replaced);
     await changeFile(canvasPath(folder, id), () => store(folder, canvas, 'ai', noteText));
     return canvas;
   });
@@ -106,11 +101,10 @@ export const updateCanvas = (
   identifier: string,
   content: string,
   source: CanvasVersionEntry['source'] = 'ai',
-  reader?: Reader,
 ): Promise<CanvasRecord | null> =>
   enqueue(async () => {
     const folder = await getCanvasDir();
-    const noteText = await readEditedNote(await findCanvas(folder, identifier), reader);
+    const noteText = await readEditedNote(await findCanvas(folder, identifier));
     return changeFile(canvasPath(folder, identifier), async () => {
       const canvas = await readCanvasFile(folder, identifier);
       if (!canvas) return null;
@@ -127,9 +121,7 @@ export const updateCanvas = (
 export const publishCanvas = (
   identifier: string,
   targetFolder = '',
-  reader?: Reader,
-): Promise<{ publishedPath: string } | null> =>
-  enqueue(() => saveAsNote(identifier, { targetFolder, reader }));
+): Promise<{ publishedPath: string } | null> => enqueue(() => saveAsNote(identifier, { targetFolder }));
 
 /**
  * Writes what is new in a canvas into its note when that is among the shown files, and tells whether it did. What a person has
@@ -144,15 +136,13 @@ export const updateShownNote = (identifier: string, shown: string[]): Promise<bo
 
 interface Saving {
   targetFolder?: string;
-  /** The agent that saves it. */
-  reader?: Reader;
   /** The only files that may be written. */
   shown?: string[];
 }
 
 async function saveAsNote(
   identifier: string,
-  { targetFolder = '', reader, shown }: Saving,
+  { targetFolder = '', shown }: Saving,
 ): Promise<{ publishedPath: string } | null> {
   const folder = await getCanvasDir();
   const vault = getVaultPath();
@@ -160,15 +150,15 @@ async function saveAsNote(
   if (!found) return null;
   const wanted = notePathFor(found.meta.title, vault, targetFolder);
   const note = await findCanvasNote(found, { vault, wanted, isFolderGiven: targetFolder !== '' });
-  if (note.isEdited && reader) await requireSeenNote(note.path, reader);
+  const isByAgent = isCalledByAgent();
+  if (note.isEdited && isByAgent) await requireSeenNote(note.path);
   if (note.isEdited && !note.hasNewText) return { publishedPath: pathInVault(note.path) }; // the note has the newer text
   // Without an agent that has read it, what a person has changed stays.
-  const mergedText = reader ? undefined : note.mergedText;
-  const mayReplace = !note.isEdited || reader !== undefined || mergedText !== undefined;
+  const mergedText = isByAgent ? undefined : note.mergedText;
+  const mayReplace = !note.isEdited || isByAgent || mergedText !== undefined;
   const path = mayReplace ? note.path : await findFree(note.path);
   const ifStill = fileState(path);
   if (shown && !(ifStill && shown.some((file) => safeJoinVault(vault, file) === path))) return null;
-  if (ifStill === undefined) await requireFolder(path, reader);
   try {
     return await changeFile([canvasPath(folder, identifier), path], async () => {
       const canvas = await readCanvasFile(folder, identifier); // again: it may have been edited while this waited
@@ -186,14 +176,14 @@ async function saveAsNote(
         await writeFileAtomic(path, text, { ifStill });
       }
       await writeSavedNote(canvas, { path: pathInVault(path), folder: note.folder, savedAt });
-      await (reader ? reader.remember(path, text) : indexNow(path));
+      await rememberWritten(path, text);
       const meta = { ...canvas.meta, status: 'published' as const, updatedAt: savedAt };
       await writeCanvasFile(folder, { ...canvas, meta });
       return { publishedPath: pathInVault(path) };
     });
   } catch (error) {
     if (!(error instanceof FileChangedError)) throw error;
-    return saveAsNote(identifier, { targetFolder, reader, shown }); // somebody has saved the note since it was read
+    return saveAsNote(identifier, { targetFolder, shown }); // somebody has saved the note since it was read
   }
 }
 
@@ -204,25 +194,22 @@ const announced = new Map<string, string>();
  * What a person has written into the note of a canvas, once the agent has seen it: the agent's next text takes that up, and may
  * replace it.
  */
-async function readEditedNote(
-  canvas: CanvasRecord | null,
-  reader: Reader | undefined,
-): Promise<string | undefined> {
-  if (!canvas || !reader || !(await readSavedNote(canvas))) return undefined;
+async function readEditedNote(canvas: CanvasRecord | null): Promise<string | undefined> {
+  if (!canvas || !isCalledByAgent() || !(await readSavedNote(canvas))) return undefined;
   const vault = getVaultPath();
   const wanted = notePathFor(canvas.meta.title, vault, '');
   const { path, isEdited } = await findCanvasNote(canvas, { vault, wanted, isFolderGiven: false });
   if (!isEdited) return undefined;
   const text = readBody(await readPlainText(path));
-  if (announced.get(canvas.id) === text || (await reader.hasSeen(path))) return text;
+  if (announced.get(canvas.id) === text || (await hasSeen(path))) return text;
   announced.set(canvas.id, text);
   throw errorOf(FAILURES.canvasNoteChanged, { path: pathInVault(path) });
 }
 
 /** Throws once when an agent would replace what a person has written into the note of its canvas. */
-async function requireSeenNote(note: string, reader: Reader): Promise<void> {
-  if (await reader.hasSeen(note)) return;
-  await reader.rememberRead(note);
+async function requireSeenNote(note: string): Promise<void> {
+  if (await hasSeen(note)) return;
+  await rememberRead(note);
   throw errorOf(FAILURES.canvasNoteChanged, { path: pathInVault(note) });
 }
 

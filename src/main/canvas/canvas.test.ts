@@ -18,11 +18,11 @@ import {
 } from '../ai-tools/canvas-tools';
 import { createDeliverableTool } from '../ai-tools/create-deliverable-tool';
 import type { AgentTool } from '../ai-tools/define-tool';
-import { SubagentMemory } from '../ai-tools/seen-files';
 import { answerRequest } from '../ipc/handle';
 import { MarigroveSessionManager } from '../sessions/session-manager';
 import { setConfig } from '../settings/config-store';
 import { setVaultPath } from '../vault/current-vault';
+import { SubagentMemory } from '../vault/files/seen-files';
 import { readBody } from '../vault/notes/frontmatter';
 import { ownIdentifier } from './canvas-service';
 import { registerCanvasHandlers } from './handlers';

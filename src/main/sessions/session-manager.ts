@@ -385,47 +385,6 @@ export class MarigroveSessionManager {
     );
   }
 
-  /** Each file that the conversation has read or written, with its digest; the newest one last. */
-  getSeenDigests(): [path: string, digest: string][] {
-    return this.getEntries().flatMap((entry) => {
-      if (!isCustom(entry, 'seen_file') || !isRecord(entry.data)) return [];
-      const { file, digest } = entry.data;
-      const isWhole = typeof file === 'string' && typeof digest === 'string';
-      return isWhole ? [[resolve(this.vaultPath, file), digest]] : [];
-    });
-  }
-
-  /** When the first question was asked, in epoch milliseconds. */
-  getStart(): number {
-    return Date.parse(this.getEntries().find(isQuestion)?.timestamp ?? '') || Infinity;
-  }
-
-  /** Whether a text stands in what a tool has returned since a time, in epoch milliseconds, and before the newest answer. */
-  hasShown(text: string, since: number): boolean {
-    const entries = this.getEntries();
-    const start = entries.findLastIndex(({ timestamp }) => Date.parse(timestamp) < Math.floor(since)) + 1;
-    const inJson = JSON.stringify(text).slice(1, -1);
-    return entries.slice(start, Math.max(start, entries.findLastIndex(isAnswer))).some((entry) => {
-      const content =
-        entry.type === 'message' && entry.message.role === 'toolResult' && entry.message.content;
-      const texts = Array.isArray(content) ? content.map((block) => textOr(block.text, '')) : [];
-      return texts.some((shown) => shown.includes(inJson) || shown.includes(text));
-    });
-  }
-
-  /** When commands of the conversation ran that may have written files, in epoch milliseconds. */
-  getWritingTimes(): [start: number, end: number][] {
-    return this.getEntries().flatMap((entry) => {
-      if (!isCustom(entry, 'writing_time') || !isRecord(entry.data)) return [];
-      return [[Number(entry.data.start), Number(entry.data.end)]];
-    });
-  }
-
-  /** Goes to the disk with the next entry, as does what the conversation has seen. */
-  addWritingTime(start: number, end: number): void {
-    this.session.appendCustom('writing_time', { start, end });
-  }
-
   /** Goes to the disk with the next entry, which holds what the model got to read. */
   setSeenDigest(path: string, digest: string): void {
     if (this.getSeenDigest(path) === digest) return;
@@ -519,9 +478,6 @@ const isCustom = (entry: SessionEntry, customType: string): entry is SessionCust
 
 const isQuestion = (entry: SessionEntry): entry is SessionMessageEntry =>
   entry.type === 'message' && entry.message.role === 'user';
-
-const isAnswer = (entry: SessionEntry): boolean =>
-  entry.type === 'message' && entry.message.role === 'assistant';
 
 const sizeOf = (path: string): number | undefined =>
   tryTo(() => statSync(path, { throwIfNoEntry: false })?.size);

@@ -8,12 +8,13 @@ import {
   setAside,
   writeFileAtomicSync,
 } from '../../platform/files';
+import { FAILURES, textOf } from '../../shared/failures';
 import type { IncubationProgress, SkillVersion } from '../../shared/types/skills';
 import { messageOf, parseRecord, textList, tryTo } from '../../shared/values';
 import { log } from '../logging/logger';
 import { projectService } from '../projects/project-service';
 import { changeFile } from '../vault/files/change-file';
-import { type Reader, requireSeen } from '../vault/files/require-seen';
+import { hasSeen, rememberWritten } from '../vault/files/seen-files';
 import { makeFolder } from '../vault/files/vault-folder';
 import { safeJoinVault } from '../vault/files/vault-path';
 import { readSkillFrontmatter } from './skill-frontmatter';
@@ -121,7 +122,6 @@ export async function applySkillUpdate(
   project: string,
   skillId: string,
   patch: SkillPatch,
-  seen?: Reader,
 ): Promise<SkillUpdateResult> {
   const refuse = (error: string) => ({ ok: false, skillId, error });
   try {
@@ -141,14 +141,15 @@ export async function applySkillUpdate(
     if (!tidy) return refuse(NAME_ADVICE);
     const filePath = join(folder, SKILL_FILE);
     return await changeFile(filePath, async () => {
-      if (tidy.content) await requireSeen(filePath, seen);
-      const hasUnseen = await seen?.hasChanged(filePath);
+      const isSeen = await hasSeen(filePath);
+      if (tidy.content && !isSeen) return refuse(textOf(FAILURES.notSeen, { how: ' with load_skill' }));
       const text = readUtf8Sync(filePath);
       const { name } = readSkillFrontmatter(text, basename(folder));
       refuseTakenName(vaultPath, { name, filePath }, tidy.name ?? name);
       const snapshotVersion = snapshotSkill(vaultPath, skillId) ?? undefined;
-      writeEditedSkill(vaultPath, { name, filePath }, editSkill(text, tidy));
-      if (!hasUnseen) await seen?.remember(filePath);
+      const edited = editSkill(text, tidy);
+      writeEditedSkill(vaultPath, { name, filePath }, edited);
+      if (isSeen) await rememberWritten(filePath, edited);
       if (tidy.name) renameIncubating(vaultPath, skillId, tidy.name);
       return { ok: true, skillId: tidy.name ?? skillId, snapshotVersion, filePath };
     });

@@ -9,9 +9,9 @@ import { IPC_CHANNELS } from '../../../shared/ipc-channels';
 import { titleFromText } from '../../../shared/placeholder-titles';
 import { estimateTokens } from '../../../shared/tokens';
 import type { ScheduleJob } from '../../../shared/types/schedule';
-import { SeenFiles } from '../../ai-tools/seen-files';
 import { MarigroveSessionManager } from '../../sessions/session-manager';
 import { saveProviders, setConfig, setScheduleStore } from '../../settings/config-store';
+import { hasSeen, runForAgent } from '../../vault/files/seen-files';
 import { buildPerTurnContext } from './per-turn-context';
 import { buildContextText, getCurrentDateString } from './prompt-assembly';
 
@@ -94,7 +94,8 @@ IMPORTANT: this context may or may not be relevant to your tasks.
 You should not respond to this context unless it is highly relevant to your task.
 </system-reminder>`);
   const index = join(vault, '1. Project/Garden/MOC.md');
-  expect(await new SeenFiles(session).hasSeen(index)).toBe(true); // the agent may write it anew
+  const agent = { digests: session, answer: {} };
+  expect(await runForAgent(agent, () => hasSeen(index))).toBe(true); // it may write it anew
 });
 
 test('many attached notes and a long index of a project leave room for the answer', async () => {

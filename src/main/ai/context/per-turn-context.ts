@@ -1,9 +1,8 @@
-import { join, resolve } from 'node:path';
+import { join } from 'node:path';
 
 import type { ImageRef } from '../../../shared/types/messages';
 import { isRecord, tryTo } from '../../../shared/values';
 import { waitAtMost } from '../../../shared/wait-at-most';
-import { SeenFiles } from '../../ai-tools/seen-files';
 import { getInboxFolder } from '../../capture/capture-url';
 import { log } from '../../logging/logger';
 import {
@@ -20,6 +19,7 @@ import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import { getConfig } from '../../settings/config-store';
 import { inWindowLanguage } from '../../settings/window-language';
 import { buildIncubationContext } from '../../skills/incubation-service';
+import { digestOf } from '../../vault/files/seen-files';
 import { describeTitle } from './describe-title';
 import { describeImages } from './images';
 import { buildContextText, describeMoment, type UserContextData } from './prompt-assembly';
@@ -56,12 +56,10 @@ export async function buildPerTurnContext(turn: Turn): Promise<string> {
   const { vaultPath, session, docRefs = [], projectId, userText, imageRefs = [], supportsVision } = turn;
   const maxTokens = (turn.contextWindow || DEFAULT_CONTEXT_WINDOW) * NOTES_SHARE;
   const referencedDocs = vaultPath ? await readReferencedDocs(vaultPath, docRefs, maxTokens) : [];
-  const seen = session && new SeenFiles(session);
-  const shown = referencedDocs.map(({ content }) => content).join('\n');
-  for (const path of docRefs) await seen?.rememberShown(resolve(vaultPath, path), shown, true);
-  const activeProject = vaultPath && projectId ? readProject(vaultPath, projectId, maxTokens) : undefined;
-  if (activeProject?.mocContent)
-    await seen?.rememberShown(join(activeProject.vaultPath, 'MOC.md'), activeProject.mocContent);
+  for (const { whole } of referencedDocs) {
+    if (whole) session?.setSeenDigest(whole.path, digestOf(whole.text));
+  }
+  const activeProject = vaultPath && projectId ? readProject(turn, projectId, maxTokens) : undefined;
   const inbox = tryTo(() => getInboxFolder(vaultPath));
   let context = buildContextText({
     ...describeMoment(vaultPath, session),
@@ -80,15 +78,17 @@ export async function buildPerTurnContext(turn: Turn): Promise<string> {
   return context;
 }
 
-function readProject(vaultPath: string, name: string, maxTokens: number): UserContextData['activeProject'] {
+function readProject(
+  { vaultPath, session }: Turn,
+  name: string,
+  maxTokens: number,
+): UserContextData['activeProject'] {
   const folder = projectService.resolveProjectPath(vaultPath, name);
   if (!projectService.projectExists(vaultPath, name)) return { name, vaultPath: folder, isGone: true };
   const index = projectService.readProjectMoc(vaultPath, name);
-  return {
-    name,
-    vaultPath: folder,
-    mocContent: index && startWithin(index, maxTokens),
-  };
+  const mocContent = index && startWithin(index, maxTokens);
+  if (index && mocContent === index) session?.setSeenDigest(join(folder, 'MOC.md'), digestOf(index));
+  return { name, vaultPath: folder, mocContent };
 }
 
 async function recallMemories(

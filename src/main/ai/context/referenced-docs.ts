@@ -16,11 +16,19 @@ const BYTES_TO_READ = 4 * MAX_LENGTH;
 
 interface Attached {
   title: string;
-  /** Where it is. */
+  path: string;
+  /** Tells the model where it is. */
   place: string;
   /** Its beginning; absent for what is no text of the vault. */
   text?: string;
   hasMore?: boolean;
+}
+
+interface ReferencedDoc {
+  title: string;
+  content: string;
+  /** Of a text that is shown whole. */
+  whole?: { path: string; text: string };
 }
 
 /** Reads the attached files, which share `maxTokens`. Missing or unreadable ones are left out. */
@@ -28,16 +36,17 @@ export async function readReferencedDocs(
   vaultPath: string,
   paths: readonly string[],
   maxTokens = Infinity,
-): Promise<{ title: string; content: string }[]> {
+): Promise<ReferencedDoc[]> {
   const docs = await Promise.all(paths.map((path) => readReference(vaultPath, path).catch(() => undefined)));
   const found = docs.filter((doc) => doc !== undefined);
   const longest = shareOut(
     maxTokens,
     found.map(({ place, text = '' }) => maxTokensOf(place + text)),
   );
-  return found.map(({ title, place, text, hasMore }) => {
-    const content = text === undefined ? [place] : [place, startWithin(text, longest, hasMore)];
-    return { title, content: content.join('\n\n') };
+  return found.map(({ title, path, place, text, hasMore }) => {
+    if (text === undefined) return { title, content: place };
+    const shown = startWithin(text, longest, hasMore);
+    return { title, content: `${place}\n\n${shown}`, ...(shown === text && { whole: { path, text } }) };
   });
 }
 
@@ -60,10 +69,11 @@ async function readReference(vaultPath: string, path: string): Promise<Attached>
   const isReadable = (await stat(fullPath)).isFile() && safeJoinVault(vaultPath, fullPath) !== undefined;
   const text = isReadable ? await readText(fullPath) : undefined;
   const title = basename(fullPath).replace(/\.md$/, '');
-  if (text === undefined) return { title, place: describeLocation(fullPath) };
+  if (text === undefined) return { title, path: fullPath, place: describeLocation(fullPath) };
   const start = startOf(text, MAX_LENGTH);
   return {
     title,
+    path: fullPath,
     place: `Path: ${pathForTools(vaultPath, fullPath)}`,
     text: start,
     hasMore: start.length < text.length,
