@@ -5,7 +5,7 @@ const SAME_MARKS = [`'‘’‚‛ʼ´`, `"“”„‟`, '-‐‑‒–—−',
 const FULL_WIDTH_OFFSET = 0xfee0;
 
 /** The regular expression for a blank. */
-export const BLANK = '[ \u00a0\u2000-\u200a\u202f\u3000]';
+const BLANK = '[ \u00a0\u2000-\u200a\u202f\u3000]';
 
 /** The first is an apostrophe that counts as a letter. */
 const LETTER = /(?!ʼ)[\p{L}\p{N}]/u;

@@ -509,6 +509,10 @@ export const FAILURES = {
     en: 'The text that was to be replaced stands {n} times in the file',
     zh: '要替换的内容在文件中出现了 {n} 次',
   }),
+  textStandsThere: row('new_string repeats what stands beside old_string on its line', {
+    en: 'The new text repeats what stands beside the old one, so nothing was changed',
+    zh: '新内容重复了原内容旁边已有的文字，因此没有修改',
+  }),
   oldTextEmpty: row('old_string is empty', {
     en: 'There was nothing given that was to be replaced',
     zh: '没有指定要替换的内容',

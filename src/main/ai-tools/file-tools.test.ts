@@ -202,7 +202,7 @@ test.each([
   ['a\r\nb\r\n', { old_string: 'a', new_string: 'c\nd' }, 'c\r\nd\r\nb\r\n', { replacements: 1 }],
   ['a\r\nb\nc\n', { old_string: 'b\nc', new_string: 'd\ne' }, 'a\r\nd\ne\n', { replacements: 1 }],
   ['a\r\n\r\nb\n', { old_string: '\n\nb', new_string: '\n\nc' }, 'a\r\n\r\nc\n', { replacements: 1 }],
-  ['a\r\nb\n', { old_string: 'a\nb\n', new_string: 'c\nd\n' }, 'c\r\nd\r\n', { replacements: 1 }],
+  ['a\r\nb\n', { old_string: 'a\nb\n', new_string: 'c\nd\n' }, 'c\r\nd\n', { replacements: 1 }],
   [
     'a\nb\r\na\r\nb',
     { old_string: 'a\nb', new_string: 'c' },

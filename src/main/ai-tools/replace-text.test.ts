@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 
+import { cpuTime } from '../../../tests/support/cpu-time';
 import { seededRandom } from '../../../tests/support/seeded-random';
 import { replaceText } from './replace-text';
 
@@ -72,7 +73,6 @@ function playEdit(seed: number) {
     [before + part, after + part],
     [before, end === ' tomorrow at ten' ? after + end : after],
     [`\n${before}${end}`, `\n${after}${end}`],
-    [`\n${before}${end}`, `\n${after}${end}`].map((text) => text.replaceAll('\n', '\\n')),
   ]) as [string, string];
   const asSeen = (text: string) => plainly(text.replaceAll('\r\n', '\n'));
   /** The same edit with the lines that an answer shows. */
@@ -99,7 +99,7 @@ test('an edit changes what it means, or nothing, and then all places are shown s
     let edited = replace(edit);
     if ('error' in edited) {
       refused++;
-      edited = replace(withPlace(edited.places ?? []));
+      edited = replace(withPlace(edited.places ?? [edited.nearest ?? '']));
     }
     const result = 'error' in edited ? edited : asRead(edited.text);
     expect({ edit, text, result }).toEqual({ edit, text, result: asRead(expected) });
@@ -107,64 +107,63 @@ test('an edit changes what it means, or nothing, and then all places are shown s
   expect(refused).toBeLessThan(EDITS / 3); // in notes as alike as these
 });
 
+const TABLE = '| a    | b   |\n|------|-----|\n| tea  | 3   |\n';
+
 test.each([
-  // Somebody has written "120" and "tomorrow at ten" meanwhile.
-  ['Guests: 120', 'Guests: 12', 'Guests: 15', undefined],
+  ['Bob’s cat isn’t “big”', `Bob's cat isn't "big"`, `Bob's cow isn't "big"`, 'Bob’s cow isn’t “big”'],
+  ['“Hi” you', '"Hi" you', "'Hi' there", "'Hi' there"],
+  ['你好，世界（一）', '你好,世界(一)', '你好,朋友(一)', '你好，朋友（一）'],
+  ['Cafe\u0301 is open', 'Café is open', 'Café is closed', 'Cafe\u0301 is closed'],
+  ['Un café très noir', 'Un cafe tres noir', 'Un cafe extra noir', 'Un café extra noir'],
+  ['one  \ntwo', 'one\ntwo', 'one\n2', 'one  \n2'],
+  ['a: \nb: \n', 'a: ', 'a: 1', 'a: 1\nb: \n'],
+  ['a\r\nit’s\r\n', "a\nit's", "a\nb\nit's", 'a\r\nb\r\nit’s\r\n'],
+  ['a\r\nit’s\r\nb', "\nit's", '', 'a\r\nb'],
+  ['- 🎉 It’s 🎉', "🎉 It's 🎉", "🎉 It's 🎂", '- 🎉 It’s 🎂'],
+  [TABLE, '| a | b |\n|---|---|\n| tea | 3 |', '| a | b |\n|---|---|\n| tea | 5 |', TABLE.replace('3', '5')],
+  // An added line is indented like those around it.
+  ['- a\n\t- b\n\t- c\n', '- a\n    - b', '- a\n    - b\n    - x', '- a\n\t- b\n\t- x\n\t- c\n'],
+  ['- a\n    - b\n', '  - b\n', '  - b\n  - x\n', '- a\n    - b\n    - x\n'],
   ['Guests: 120, tables: 12', '12', '15', 'Guests: 120, tables: 15'],
-  ['Rent: 1,200 €', '200', '300', undefined],
-  ['Rent: 1.200 €', 'Rent: 1', 'Rent: 2', undefined],
   ['Rent: 1,200 €', '1,200', '1,300', 'Rent: 1,300 €'],
-  ['- Call Anna tomorrow at ten', 'Call Anna', 'Call Anna tomorrow at ten', '- Call Anna tomorrow at ten'],
-  ['- [ ] Call Ann.', 'Call Ann', '- [ ] Call Anna.', '- [ ] Call Anna.'],
-  ['- 给安娜打电话明天下午三点', '给安娜打电话', '给安娜打电话明天下午三点', '- 给安娜打电话明天下午三点'],
-  // What may be meant to stand there twice.
-  ['| Rent |  | 900 |', '| Rent |  |', '| Rent | 900 |', '| Rent | 900 | 900 |'],
-  ['| Rent | 900', '900', '900 |', '| Rent | 900 |'],
-  ['| Rent | 900 |', '900', '900 |', '| Rent | 900 | |'],
-  ['2026-12-23,,35', '2026-12-23,', '2026-12-23,35', '2026-12-23,35,35'],
-  ['Plan;;by train at ten', 'Plan;', 'Plan;by train at ten', 'Plan;by train at ten;by train at ten'],
-  ['Squats 12 10 8', 'Squats', 'Squats 12 10 8', 'Squats 12 10 8 12 10 8'],
-  ['She said knock knock', 'said', 'said knock knock', 'She said knock knock knock knock'],
-  ['Well done!', 'done', 'done!', 'Well done!!'],
-  ['Bob: x x -', '-', 'x', 'Bob: x x x'],
-  ['f(g(x)', 'x)', 'x))', 'f(g(x))'],
-  ['Cafe\u0301', 'Cafe', 'Tee', undefined],
-  ['a\nb', 'a\\nb', 'a\\nc', 'a\nc'],
-  ['a\nb', 'a\\nb', 'a $\\nu$', undefined],
-  ['a\\nb', 'a\\nb', 'a\\nc', 'a\\nc'],
+  ['a $& b', 'a', '$&', '$& $& b'],
+  ['1 - 2 — 3', '—', '–', '1 - 2 – 3'],
 ])('in %j, %j to %j gives %j', (text, old_string, new_string, expected) => {
-  const edited = replaceText(text, { old_string, new_string });
-  expect('error' in edited ? undefined : edited.text).toBe(expected);
+  expect(replaceText(text, { old_string, new_string })).toEqual({ text: expected, replacements: 1 });
 });
 
 test.each([
-  ['Tea 200, milk 200', /or set replace_all/],
-  ['Rent 1,200, food 200', /replace_all would also change/],
-  ['Rent 1200, food 200, tea 200', /replace_all would also change/],
-])('200 to 300 in %j is refused with the advice that helps', (text, hint) => {
-  expect(replaceText(text, { old_string: '200', new_string: '300' })).toMatchObject({
-    hint: expect.stringMatching(hint),
-  });
+  ['a part of a number', 'Guests: 120', 'Guests: 12', 'Guests: 15'],
+  ['another case', 'It’s Green', "It's green", 'x'],
+  ['an empty line more', '# T\n\nIt’s', "# T\nIt's", 'x'],
+  ['two places that read alike', "Monday: it’s\nTuesday: it's", "it's", 'x'],
+  ['two places at different levels', '\t- it’s\n\t\t- it’s', "    - it's", 'x'],
+  ['the rest of the line once more', '- Call Anna at ten', 'Call Anna', 'Call Anna at ten'],
+  ['its beginning once more', '- [ ] Call Ann', 'Call Ann', '- [ ] Call Anna'],
+  ['the rest of a Chinese line', '- 给安娜打电话明天下午三点', '给安娜打电话', '给安娜打电话明天下午三点'],
+])('%s is refused', (_, text, old_string, new_string) => {
+  expect(replaceText(text, { old_string, new_string })).toHaveProperty('error');
 });
 
-test('places that differ in marks are named when all others are replaced', () => {
+test('all places that read alike are replaced at once, but of marks only the same ones', () => {
   const all = (text: string, old_string: string, new_string: string) =>
     replaceText(text, { old_string, new_string, replace_all: true });
   expect(all("Bob's tea\nBob’s cup\nBob's 12, 120", "Bob's", "Ada's")).toEqual({
-    text: "Ada's tea\nBob’s cup\nAda's 12, 120",
-    replacements: 2,
-    hint: expect.stringContaining('not changed'),
-    places: ['Bob’s cup'],
+    text: "Ada's tea\nAda’s cup\nAda's 12, 120",
+    replacements: 3,
   });
-  expect(all('12, 120', '12', '15')).toEqual({ text: '15, 150', replacements: 2 });
+  expect(all('12, 120', '12', '15')).toEqual({ text: '15, 120', replacements: 1 });
+  expect(all('a-b — c — d', '—', '–')).toEqual({ text: 'a-b – c – d', replacements: 2 });
 });
 
-test.each([
-  ['20261223', '2026', 'longer number'],
-  ['12,2026, 1,026', '026', 'longer number'],
-  ['Tea', '2026', 'exact text'],
-])('in %j, the answer about %j speaks of the %s', (text, old_string, reason) => {
-  expect(replaceText(text, { old_string, new_string: '2027' })).toMatchObject({
-    hint: expect.stringContaining(reason),
+test('long texts and those that nearly stand at very many places hold nothing up', () => {
+  const startedAt = cpuTime();
+  const words = Array.from({ length: 8000 }, (_, index) => `it’s ${index}`).join(' ');
+  const old_string = words.replaceAll('’', "'");
+  expect(replaceText(words, { old_string, new_string: `${old_string}!` })).toMatchObject({
+    text: `${words}!`,
   });
+  const nearly = { old_string: `${"it's a ".repeat(600)}b`, new_string: 'x' };
+  expect(replaceText('it’s a '.repeat(100_000), nearly)).toHaveProperty('error');
+  expect(cpuTime() - startedAt).toBeLessThan(5000);
 });
