@@ -1,11 +1,12 @@
 import { appendFileSync, existsSync, readFileSync, renameSync } from 'node:fs';
 import { join } from 'node:path';
 
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 
 import { startChatting, startConversation } from './support/conversation';
 import type { Answer } from './support/model/answer';
 import type { ModelRequest } from './support/model/request';
+import { startTelegramService } from './support/telegram-service';
 
 test('the agent writes over no line that a person has added meanwhile, and brings earlier texts back', async () => {
   const { model, app, vault } = await startChatting();
@@ -35,6 +36,48 @@ test('the agent writes over no line that a person has added meanwhile, and bring
   expect(await call('read_note_content', { path: matches[0] })).toEqual({
     content: 'Part one. Part two. Mine.',
   });
+});
+
+/** A model that writes a note as if there were none, and reads it only when it is told to. */
+const writesAnew =
+  (path: string, text: string) =>
+  ({ toolResults }: ModelRequest): Answer => {
+    const { error, content, backedUp } = JSON.parse(toolResults.at(-1) ?? '{}');
+    const call = (name: string, args = {}) => ({ toolCalls: [{ name, args: { path, ...args } }] });
+    if (backedUp !== undefined) return 'Written.';
+    return error
+      ? call('read_note_content')
+      : call('write_file', { content: [content, text].filter(Boolean).join('\n') });
+  };
+
+test('a diary keeps what was written in the morning, in another conversation, from the phone and by a task', async () => {
+  const telegram = await startTelegramService();
+  onTestFinished(() => telegram.close());
+  const { model, app, vault } = await startChatting({}, { MARIGROVE_TELEGRAM_ADDRESS: telegram.address });
+  const credentials = { botToken: telegram.token };
+  const options = { allowedChatIds: ['7'] };
+  await app.api('channelsSaveConfig', 'telegram', {
+    platform: 'telegram',
+    enabled: true,
+    credentials,
+    options,
+  });
+  await app.api('channelsStart', 'telegram');
+  const diary = () => readFileSync(join(vault, 'Diary.md'), 'utf8');
+  const texts = ['Rain.', 'Tea with Ada.', 'Home late.', 'The moon is full.'];
+  for (const text of texts)
+    model.replyTo(new RegExp(`Write my diary: ${text}`), writesAnew('Diary.md', text));
+
+  for (const text of texts.slice(0, 2)) {
+    const talk = await startConversation(app);
+    expect(await talk.say(`Write my diary: ${text}`)).toBeUndefined();
+  }
+  expect(diary()).toBe('Rain.\nTea with Ada.');
+  telegram.say(`Write my diary: ${texts[2]}`);
+  await expect.poll(telegram.texts).toEqual(['Written.']);
+  const schedule = { kind: 'at' as const, atMs: Date.now() + 1000 };
+  await app.api('scheduleCreate', { name: 'Moon', schedule, prompt: `Write my diary: ${texts[3]}` });
+  await expect.poll(diary).toBe(texts.join('\n'));
 });
 
 /** A model that adds a line to a note: it reads it, writes it whole, and reads it again when that is refused. */

@@ -17,10 +17,10 @@ export type Conversation = Awaited<ReturnType<typeof startConversation>>;
 const CONFIG = { providerId: 'played', modelId: 'played-large', contextWindow: 128_000 };
 
 /** Starts the program with an empty vault and a fake model. */
-export async function startChatting(settings: Partial<AppSettings> = {}) {
+export async function startChatting(settings: Partial<AppSettings> = {}, env: NodeJS.ProcessEnv = {}) {
   const vault = mkdtempSync(join(tmpdir(), 'vault-'));
   const model = await startModelEndpoint();
-  const app = await startApp({ vault, settings: { ...modelSettings(model), ...settings } });
+  const app = await startApp({ vault, settings: { ...modelSettings(model), ...settings }, env });
   afterAll(() => model.close());
   return { vault, model, app };
 }

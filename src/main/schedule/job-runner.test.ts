@@ -1,3 +1,6 @@
+import { appendFileSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 
 import { makeVault } from '../../../tests/support/make-vault';
@@ -6,11 +9,15 @@ import { modelSettings } from '../../../tests/support/model-settings';
 import type { DesktopWindow } from '../../platform/desktop/types';
 import { pause } from '../../shared/pause';
 import type { ScheduleJob } from '../../shared/types/schedule';
+import { answerUnattended } from '../ai/answer-unattended';
 import { setMainWindow } from '../ipc/main-window';
+import { chooseChatModel } from '../model/choose-model';
 import { activeChatRuns, runInSession } from '../sessions/active-chat-runs';
 import { listSessionsFromJsonl } from '../sessions/conversation-list';
+import { openConversation } from '../sessions/open-sessions';
 import { saveModels, saveProviders } from '../settings/config-store';
-import { setVaultPath } from '../vault/current-vault';
+import { getVaultPath, setVaultPath } from '../vault/current-vault';
+import { closeVaultIndexer, initVaultIndexer } from '../vault/open-index';
 import { runJob } from './job-runner';
 
 const limit = vi.hoisted(() => ({ ms: undefined as number | undefined }));
@@ -77,6 +84,45 @@ test('the conversation names the model that is asked when the one of the job was
   model.reply('Sow radishes.');
   await run({ modelId: 'gone' });
   expect((await listSessionsFromJsonl())[0]?.lastModelId).toBe('large');
+});
+
+test('a run writes anew what only earlier runs have written, and reads a note first once a person has written there', async () => {
+  await initVaultIndexer(); // or the agent could read no notes
+  onTestFinished(closeVaultIndexer);
+  const note = join(getVaultPath(), 'News.md');
+  const call = (name: string, args = {}) => ({
+    toolCalls: [{ name, args: { path: 'News.md', ...args } }],
+  });
+  const writeNews = async (content: string) => {
+    model.reply(call('write_file', { content }), 'Written.');
+    await run();
+    return model.requests.at(-1)?.toolResults.at(-1);
+  };
+  await writeNews('Rain');
+  expect(await writeNews('Sun')).toContain('"backedUp":true');
+  expect(await writeNews('Fog')).toContain('"backedUp":true');
+  appendFileSync(note, '\nMy line');
+  expect(await writeNews('Snow')).toContain('Read it first');
+  model.reply(call('read_note_content'), call('write_file', { content: 'Snow\nMy line' }), 'Written.');
+  await run();
+  expect(await writeNews('Wind')).toContain('Read it first');
+  expect(readFileSync(note, 'utf8')).toBe('Snow\nMy line');
+});
+
+test('a run keeps what a person had the agent write in the conversation of the last one', async () => {
+  const note = join(getVaultPath(), 'News.md');
+  const write = (content: string) => ({
+    toolCalls: [{ name: 'write_file', args: { path: 'News.md', content } }],
+  });
+  model.reply(write('Rain'), 'Written.');
+  await run();
+  const [conversation] = await listSessionsFromJsonl();
+  const session = await openConversation(conversation?.id ?? '', getVaultPath());
+  model.reply(write('Rain\nMy line'), 'Added.');
+  await answerUnattended({ session, text: 'Add my line', config: chooseChatModel()!, timeLimitMs: 10_000 });
+  model.reply(write('Sun'), 'Written.');
+  await run();
+  expect(readFileSync(note, 'utf8')).toBe('Rain\nMy line');
 });
 
 test('a failed run says why', async () => {

@@ -14,6 +14,7 @@ import { activeChatRuns } from '../sessions/active-chat-runs';
 import { deleteConversation } from '../sessions/delete-conversation';
 import { createConversation } from '../sessions/session-system';
 import { whenNotesIndexed } from '../vault/open-index';
+import { takeOverOwnNotes } from './own-notes';
 
 const logger = log.scope('schedule');
 
@@ -70,6 +71,7 @@ async function answer(job: ScheduleJob, signal: AbortSignal, onHold: (isOnHold: 
   // The window names this model, and goes on with it: when the one of the job was deleted, another one is asked.
   session.appendSessionMeta({ scheduledJobId: id, lastModelId: config?.id });
   if (!config) throw errorOf(FAILURES.noJobModel);
+  await takeOverOwnNotes(session, id).catch((error) => logger.warn('The last run cannot be read:', error));
   let isOnHold = false;
   const outcome = await answerUnattended({
     session,

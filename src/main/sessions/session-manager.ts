@@ -386,9 +386,29 @@ export class MarigroveSessionManager {
   }
 
   /** Goes to the disk with the next entry, which holds what the model got to read. */
-  setSeenDigest(path: string, digest: string): void {
+  setSeenDigest(path: string, digest: string, isWritten?: boolean): void {
     if (this.getSeenDigest(path) === digest) return;
-    this.session.appendCustom('seen_file', { file: withSlashes(this.storedPathOf(path)), digest });
+    this.session.appendCustom('seen_file', {
+      file: withSlashes(this.storedPathOf(path)),
+      digest,
+      ...(isWritten && { isWritten }),
+    });
+  }
+
+  /** The files that were written, but not read, in answer to the first question, and the digests that this has left. */
+  getFilesOfFirstRun(): [path: string, digest: string][] {
+    const entries = this.getEntries();
+    const [, next] = entries.filter(isQuestion);
+    const files = new Map<string, { digest: string; isOwn: boolean }>();
+    for (const entry of entries.slice(0, next && entries.indexOf(next))) {
+      if (!isCustom(entry, 'seen_file') || !isRecord(entry.data)) continue;
+      const [path, digest] = [textOr(entry.data.file, ''), textOr(entry.data.digest, '')];
+      const isOwn = digest === '' || entry.data.isWritten === true;
+      files.set(path, { digest, isOwn: isOwn && (files.get(path)?.isOwn ?? true) });
+    }
+    return [...files].flatMap(([path, { digest, isOwn }]) =>
+      isOwn ? [[resolve(this.vaultPath, path), digest]] : [],
+    );
   }
 
   branch(entryId: string): void {

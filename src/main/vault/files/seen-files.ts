@@ -10,7 +10,7 @@ import { indexNow } from '../notes/note-files';
  */
 export interface SeenDigests {
   getSeenDigest(path: string): string | undefined;
-  setSeenDigest(path: string, digest: string): void;
+  setSeenDigest(path: string, digest: string, isWritten?: boolean): void;
 }
 
 /** A sub-agent sees nothing of what the conversation above it and the others beside it have read or written. */
@@ -57,7 +57,7 @@ export async function rememberRead(path: string, known?: string): Promise<void> 
 
 /** To be called with all that the agent has written into a file. After an edit only if it had seen the rest. */
 export async function rememberWritten(path: string, text: string): Promise<void> {
-  agents.getStore()?.digests.setSeenDigest(path, digestOf(text));
+  agents.getStore()?.digests.setSeenDigest(path, digestOf(text), true);
   await indexNow(path);
 }
 
