@@ -26,11 +26,12 @@ export function replaceText(text: string, edit: Edit): Replaced {
   const { old_string, new_string, replace_all } = edit;
   const find = createFinder(text);
   const found = find(old_string);
-  let end = 0;
-  const places = found.filter((place) => place.start >= end && (end = place.end));
+  const lineEnd = text.includes('\r\n') ? '\r\n' : '\n';
+  const places: Range[] = []; // without those that overlap
+  for (const place of found) if (place.start >= (places.at(-1)?.end ?? 0)) places.push(place);
   if (places.length === 0) {
     // The last line of many notes has no line end.
-    const atEnd = old_string.endsWith('\n') && !text.endsWith('\n') && replaceText(`${text}\n`, edit);
+    const atEnd = old_string.endsWith('\n') && !text.endsWith('\n') && replaceText(text + lineEnd, edit);
     if (atEnd && 'text' in atEnd) return atEnd;
     const [nearest] = showPlaces(text, findNearest(text, old_string), find);
     return { error: textOf(FAILURES.oldTextNotFound), hint: NOT_THERE, nearest };
@@ -44,7 +45,6 @@ export function replaceText(text: string, edit: Edit): Replaced {
     const error = textOf(FAILURES.textStandsThere);
     return { error, hint: WHOLE_LINE, places: showPlaces(text, doubled, find) };
   }
-  const lineEnd = text.includes('\r\n') ? '\r\n' : '\n';
   const edited = places.map((place, index) => {
     const between = text.slice(places[index - 1]?.end ?? 0, place.start);
     return between + changeOnly(text.slice(place.start, place.end), old_string, new_string, lineEnd);
