@@ -96,7 +96,7 @@ export function startDesktop(options: DesktopOptions) {
       const ended = last.then((running) => running.ended).catch(() => {});
       browser = ended.then(() => launch(color));
     }
-    return browser;
+    return isUsable ? last : browser;
   }
 
   async function tryFloating({ isFloating, width, height, place, title = options.name }: WindowOptions) {
