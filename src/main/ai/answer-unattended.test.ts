@@ -254,19 +254,19 @@ test('a model whose context is filled by the tools alone is named as the cause',
   expect(failure).toMatchObject({ hint: expect.stringMatching(/^Choose only the tools that you need/) });
 });
 
-test('a goal waits for a model that has too many calls, and so does its judge; a question alone does not', async () => {
+test('a goal waits for the network, and so does its judge; a question alone does not', async () => {
   vi.spyOn(Math, 'random').mockReturnValue(0);
   onTestFinished(() => void vi.restoreAllMocks());
   const { model, session, answer } = await prepare();
-  const busy = { status: 503, headers: { 'Retry-After': '0' }, body: { error: { message: 'Overloaded' } } };
-  model.reply(busy, busy, busy, busy);
-  await expect(answer()).rejects.toThrow('Overloaded');
+  const loginPage = { status: 511, body: '<!DOCTYPE html><title>Welcome to our hotel</title>' };
+  model.reply(loginPage);
+  await expect(answer()).rejects.toThrow('511');
 
   let judged = 0;
   const done = JSON.stringify({ verdict: 'done', reason: 'Sorted.' });
-  model.replyTo(/^你是 Marigrove AI 的目标达成判断器/, () => (++judged > 5 ? done : busy));
+  model.replyTo(/^你是 Marigrove AI 的目标达成判断器/, () => (++judged > 5 ? done : loginPage));
   const goal = { name: 'create_goal', args: { description: 'A sorted inbox' } };
-  model.reply({ toolCalls: [goal] }, busy, busy, busy, busy, busy, 'Sorted.');
+  model.reply({ toolCalls: [goal] }, loginPage, loginPage, loginPage, loginPage, loginPage, 'Sorted.');
   expect(await answer()).toBe('answered');
   expect(session.getLastSessionMeta()?.goal).toMatchObject({ status: 'done', doneSummary: 'Sorted.' });
 });

@@ -37,7 +37,7 @@ export interface UnattendedRequest {
   willReturn?: () => boolean;
   /** Timeout of the run. The time in the queue behind earlier runs of the conversation does not count. */
   timeLimitMs: number;
-  /** With this, the run waits some minutes for a model that cannot be reached, and says when that begins and ends. */
+  /** With this, the run waits minutes for a model that does not answer for now, and says when that begins and ends. */
   onWaiting?: (isWaiting: boolean) => void;
   signal?: AbortSignal;
 }

@@ -16,8 +16,8 @@ export interface Question {
   maxTokens?: number;
   signal?: AbortSignal;
   timeoutMs?: number;
-  /** Reports a busy endpoint at once, instead of asking it again for up to a minute. */
-  isImpatient?: boolean;
+  /** How long to wait for a model that does not answer for now, as for `completeChat`. */
+  patienceMs?: number;
   /** The name under which the endpoint logs the request. */
   title?: string;
   /** How traces show the call. Without it there is no trace. */
@@ -64,7 +64,7 @@ export async function askOnce(question: Question): Promise<string> {
 }
 
 async function complete(
-  { config, temperature, maxTokens, signal, timeoutMs, isImpatient, title = 'Marigrove AI Lab' }: Question,
+  { config, temperature, maxTokens, signal, timeoutMs, patienceMs, title = 'Marigrove AI Lab' }: Question,
   context: Parameters<typeof completeChat>[1],
 ): Promise<AssistantMessage> {
   if (!config.providerId) throw errorOf(FAILURES.noModel);
@@ -76,7 +76,7 @@ async function complete(
     apiKey: resolveProviderConfig(config).apiKey,
     headers: requestHeaders(title),
     temperature,
-    busyWaitsMs: isImpatient ? [] : undefined,
+    patienceMs,
     signal: AbortSignal.any([signal, timeout].filter((one) => one !== undefined)),
   };
   try {

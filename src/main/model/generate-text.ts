@@ -30,7 +30,7 @@ export async function testConnection(config: ModelSetting): Promise<ConnectionTe
     outcome: { success: true },
   };
   try {
-    const response = (await askOnce({ config, prompt: TEST_PROMPT, isImpatient: true, trace })).trim();
+    const response = (await askOnce({ config, prompt: TEST_PROMPT, patienceMs: 0, trace })).trim();
     return { success: true, latency: elapsed(), response };
   } catch (error) {
     const message = messageOf(error);

@@ -17,7 +17,7 @@ test('a call that waits for its model goes to the address that was corrected mea
   const setting = { providerId: 'p', modelId: 'm' };
   const correct = () => saveProviders([{ ...provider, baseURL: model.url, apiKey: model.apiKey }]);
   const onWaiting = (isWaiting: boolean) => isWaiting && correct();
-  const stream = modelStreamOf(setting, { isPatient: () => true, onWaiting });
+  const stream = modelStreamOf(setting, { getPatienceMs: () => 60_000, onWaiting });
   const context = { messages: [{ role: 'user' as const, content: 'Hello?', timestamp: 0 }] };
   const { signal } = new AbortController();
   for await (const event of stream(buildCustomModel(setting), context, { signal })) {

@@ -5,6 +5,7 @@ import {
   textOfMessage,
   type AnswerEvent,
   type AssistantMessage,
+  type CallOptions,
 } from '../../platform/llm';
 import { mcpManager } from '../mcp/mcp-manager';
 import { inWindowLanguage, type Sentence } from '../settings/window-language';
@@ -12,31 +13,39 @@ import { buildCustomModel, resolveProviderConfig, type ModelSetting } from './mo
 import { CUT_OFF, ONLY_THOUGHTS, readOnly } from './model-texts';
 import { requestHeaders } from './request-headers';
 import { tokensReadOfLonger } from './unread-prompt';
-import { streamChatPatiently, type Waiting } from './wait-for-model';
 
-interface StreamOptions extends Waiting {
-  /** Ids of tool calls that must not appear again. */
-  takenIds?: Set<string>;
-  /** Whether a call waits some minutes for a model that cannot be reached or has too many calls. Asked for each call. */
-  isPatient?: () => boolean;
+/** How long a call waits for its model where nobody looks on. */
+export const UNATTENDED_PATIENCE_MS = 15 * 60_000;
+
+interface StreamOptions extends Pick<CallOptions, 'takenIds' | 'onWaiting'> {
+  /** How long a call waits for its model. Asked for each call. */
+  getPatienceMs?: () => number | undefined;
 }
 
 /** The model calls of an agent. */
 export function modelStreamOf(
   setting: ModelSetting,
-  { takenIds, isPatient, ...waiting }: StreamOptions = {},
+  { getPatienceMs, ...shared }: StreamOptions = {},
 ): AgentOptions['stream'] {
   const headers = requestHeaders('Marigrove AI Lab');
   return async function* (model, context, options) {
-    // Read before each call: somebody may correct the address or the key while a run goes on, or waits for its model.
-    let asked = model;
-    const call = () => {
-      const { apiKey } = resolveProviderConfig(setting);
-      asked = { ...model, baseUrl: buildCustomModel(setting).baseUrl };
-      return streamChat(asked, context, { ...options, apiKey, headers, takenIds });
+    // Getters: somebody may correct the address or the key while a run goes on, or a call waits for its model.
+    const asked = {
+      ...model,
+      get baseUrl() {
+        return buildCustomModel(setting).baseUrl;
+      },
     };
-    const events = isPatient?.() ? streamChatPatiently(call, options.signal, waiting) : call();
-    for await (const event of events) {
+    const callOptions = {
+      ...options,
+      ...shared,
+      headers,
+      patienceMs: getPatienceMs?.(),
+      get apiKey() {
+        return resolveProviderConfig(setting).apiKey;
+      },
+    };
+    for await (const event of streamChat(asked, context, callOptions)) {
       if (event.type === 'done') {
         const { message } = event;
         const { tools = [] } = context;

@@ -12,9 +12,8 @@ import { traceAgent } from '../langfuse/trace-agent';
 import type { LangfuseTrace } from '../langfuse/tracer';
 import { askOnce } from '../model/ask-once';
 import { buildCustomModel, resolveProviderConfig, type ModelSetting } from '../model/model-access';
-import { modelStreamOf } from '../model/model-stream';
+import { modelStreamOf, UNATTENDED_PATIENCE_MS } from '../model/model-stream';
 import { CONTEXT_WINDOW_USAGE_CAP, countNextRequest } from '../model/token-estimation';
-import { askPatiently } from '../model/wait-for-model';
 import { limitResultsFor } from '../tool-results/limit-tool-result';
 import { callIdOf, followSubagent } from './follow-subagent';
 import { keepEvents } from './keep-events';
@@ -34,8 +33,8 @@ const DEFAULT_MAX_TURNS = 10;
 const TRACED_MESSAGES = 8;
 /** A stopped agent may still end its last tool call, but the run above waits for no result longer than 250 ms. */
 const STOP_MS = 100;
-/** For a model that refuses some of many calls at once; half of what the call of the tool may take. */
-const MAX_WAIT_MS = 5 * 60_000;
+/** How long it waits for its model: half of what the call of the tool may take. */
+const PATIENCE_MS = 5 * 60_000;
 
 export type SubagentModel = Pick<ModelSetting, 'providerId' | 'modelId' | 'contextWindow'>;
 
@@ -172,7 +171,7 @@ function createAgent(
       execute: (id, ...call) => tool.execute(callIdOf(subagentId, id), ...call),
     })),
     messages: [],
-    stream: modelStreamOf(setting, { isPatient: () => true, maxWaitMs: MAX_WAIT_MS }),
+    stream: modelStreamOf(setting, { getPatienceMs: () => PATIENCE_MS }),
     // Its context is never compacted, so each result gets a share of what is left.
     limitResult: (result, call) => limitResultsFor(roomLeft(agent))(result, call),
     beforeToolCall: (call) => beforeToolCall({ ...call, id: callIdOf(subagentId, call.id) }),
@@ -221,9 +220,9 @@ export async function runSubAgentInternal<Output>(
     system: definition.getSystemPrompt(),
     prompt,
     signal,
+    patienceMs: UNATTENDED_PATIENCE_MS,
   };
-  const answer = await askPatiently(() => askOnce(question), signal);
-  return definition.outputParser(answer);
+  return definition.outputParser(await askOnce(question));
 }
 
 /** Undefined when the endpoint reported no usage. */

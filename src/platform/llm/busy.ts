@@ -1,7 +1,6 @@
-import { setTimeout as delay } from 'node:timers/promises';
-
 import { ageOf } from '../../shared/stopwatch';
-import { isConnectionLost, type Watchdog } from './connection';
+import { messageOf } from '../../shared/values';
+import { isConnectionLost, isUnreachable } from './connection';
 
 /** Some local servers refuse a request with it that they will always refuse, so it is sent only once more. */
 const INTERNAL_ERROR = 500;
@@ -10,9 +9,10 @@ const INTERNAL_ERROR = 500;
  * overload and two limits per minute.
  */
 const BUSY = [429, INTERNAL_ERROR, 502, 503, 504, 520, 521, 522, 523, 524, 529, 1002, 1039];
-/** Waits before each retry, where the endpoint names no time. */
-const WAITS_MS = [2000, 8000, 20_000];
-const MAX_TOTAL_MS = 60_000;
+/** For somebody who has just asked, and wants to know what is wrong. */
+const PATIENCE_MS = 90_000;
+const FIRST_PAUSE_MS = 2000;
+const LONGEST_PAUSE_MS = 60_000;
 
 /** The endpoint refuses a request only for now, so the same request may succeed later. */
 export class EndpointBusy extends Error {
@@ -59,29 +59,29 @@ function timeInText(refusal: string): number | undefined {
   ).reduce((sum, part) => sum + part, 0);
 }
 
-/** Retries of one model call whose endpoint is busy or whose connection was lost: at most three, with a minute of waiting. */
+/**
+ * The pauses before the retries of one model call. They double, and each is shortened at random: calls that were refused
+ * together would be refused together again. The time that an endpoint names comes on top.
+ */
 export class Patience {
-  readonly #waits: number[];
-  #waitedMs = 0;
+  #longestMs = FIRST_PAUSE_MS;
+  #leftMs: number;
   #hasBroken = false;
 
-  constructor(waitsMs: readonly number[] = WAITS_MS) {
-    this.#waits = [...waitsMs];
+  constructor(private readonly limitMs?: number) {
+    this.#leftMs = limitMs ?? PATIENCE_MS;
   }
 
-  /** Waits as long as the endpoint asks for. Returns false when the error is final. Rejects when the call is aborted. */
-  async waitAfter(error: unknown, watchdog: Watchdog): Promise<boolean> {
-    const reason: unknown = watchdog.signal.aborted ? watchdog.signal.reason : error;
-    const busy = reason instanceof EndpointBusy ? reason : undefined;
-    const wait = this.#waits.shift();
-    if (wait === undefined || !(busy || isConnectionLost(reason))) return false;
-    if (busy?.isRepeatedOnce && this.#hasBroken) return false;
+  /** Undefined when the failure is final, or the time is used up. */
+  pauseAfter(failure: unknown): number | undefined {
+    const busy = failure instanceof EndpointBusy ? failure : undefined;
+    const isOffline = this.limitMs !== undefined && isUnreachable(messageOf(failure));
+    if (!busy && !isOffline && !isConnectionLost(failure)) return undefined;
+    if (busy?.isRepeatedOnce && this.#hasBroken) return undefined;
     this.#hasBroken ||= busy?.isRepeatedOnce === true;
-    const waitMs = busy?.retryAfterMs ?? wait;
-    this.#waitedMs += waitMs; // without the time of the request: a gateway gives up after minutes
-    if (this.#waitedMs > MAX_TOTAL_MS) return false;
-    watchdog.renew();
-    await delay(waitMs, undefined, { signal: watchdog.signal });
-    return true;
+    const pauseMs = (busy?.retryAfterMs ?? 0) + this.#longestMs * Math.random();
+    this.#longestMs = Math.min(this.#longestMs * 2, LONGEST_PAUSE_MS);
+    this.#leftMs -= pauseMs; // without the time of the request: a gateway gives up after minutes
+    return this.#leftMs > 0 ? pauseMs : undefined;
   }
 }

@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { createServer, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 
-import { afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 
 import { isConnectionLost, isUnreachable, Watchdog } from './connection';
 import {
@@ -28,7 +28,9 @@ let sockets = 0;
 beforeAll(async () => {
   await import('undici');
 });
+beforeEach(() => void vi.spyOn(Math, 'random').mockReturnValue(0)); // no retry has to wait
 afterEach(() => {
+  vi.restoreAllMocks();
   server?.closeAllConnections();
   server?.close();
   bodies = [];
@@ -87,7 +89,6 @@ async function collect(
     silenceLimitMs?: number;
     temperature?: number;
     takenIds?: Set<string>;
-    busyWaitsMs?: number[];
     onEvent?: (event: AnswerEvent) => void;
   } = {},
 ): Promise<{ events: AnswerEvent[]; message: AssistantMessage; text: string }> {
@@ -210,7 +211,7 @@ test.each(refusals)('%s', async (_name, told, act) => {
 
 test('a plain answer that breaks off is not said to be kept', async () => {
   const model = await modelAt((reply) => reply.writeHead(200).write('{', () => reply.destroy()));
-  await expect(completeChat(model, context, { apiKey: KEY, busyWaitsMs: [] })).rejects.toThrow(
+  await expect(completeChat(model, context, { apiKey: KEY, patienceMs: 0 })).rejects.toThrow(
     /^Network connection lost\. Try again\. \([A-Z_]+\)$/,
   );
 });
@@ -509,7 +510,7 @@ test.each(busy)('after %s the model is asked again, if that can help', async (_n
     if (bodies.length < 4) act(reply);
     else streamWhole(reply, piece({ content: 'Hello' }, 'stop'));
   });
-  const answer = await collect(model, { busyWaitsMs: [1, 1, 1] });
+  const answer = await collect(model);
   expect([bodies.length, answer.message.stopReason]).toEqual(isRepeated ? [4, 'stop'] : [1, 'error']);
 });
 
@@ -522,13 +523,13 @@ test.each([
     stream(reply, begin);
     setTimeout(() => reply.destroy(), 20);
   });
-  const answer = await collect(model, { busyWaitsMs: [1] });
+  const answer = await collect(model);
   expect([bodies.length, answer.text, answer.message.stopReason]).toEqual([requests, text, 'stop']);
 });
 
 test('a request that breaks the server is sent only once more', async () => {
   const model = await modelAt((reply) => reply.writeHead(500).end('no template'));
-  const { message } = await collect(model, { busyWaitsMs: [1, 1, 1] });
+  const { message } = await collect(model);
   expect([bodies.length, message.errorMessage]).toEqual([2, '500 Internal Server Error: no template']);
 });
 

@@ -1,10 +1,11 @@
 import { STATUS_CODES } from 'node:http';
 
 import { FAILURES, errorOf, textOf } from '../../shared/failures';
+import { pause } from '../../shared/pause';
 import { isRecord, messageOf } from '../../shared/values';
 import { hideSecrets, shortReason } from '../http';
 import { AnswerBuilder, type AnswerDelta } from './answer';
-import { EndpointBusy, Patience, refusalError } from './busy';
+import { Patience, refusalError } from './busy';
 import { post, readEvents, readWhole, Watchdog } from './connection';
 import type { AssistantMessage } from './messages';
 import type { ModelContext, ModelRecord } from './model';
@@ -19,16 +20,18 @@ export interface CallOptions {
   signal?: AbortSignal;
   /** Timeout between two pieces of the answer. Keep-alive comments do not count as pieces. */
   silenceLimitMs?: number;
-  /** Waits before the retries while the endpoint is busy, where it names no time itself. */
-  busyWaitsMs?: readonly number[];
+  /** How long to wait in all for a model that does not answer for now. Where it is set, also without a network. */
+  patienceMs?: number;
+  /** Called when the wait begins, and when it has ended. */
+  onWaiting?: (isWaiting: boolean) => void;
   /** Tool call ids that are in use and must not appear again. The ids of this answer's calls are added. */
   takenIds?: Set<string>;
 }
 
-export type AnswerEvent =
-  | AnswerDelta
-  /** `busy` when nothing was answered, because the endpoint refuses calls for now. */
-  | { type: 'done'; message: AssistantMessage; busy?: EndpointBusy };
+export type AnswerEvent = AnswerDelta | { type: 'done'; message: AssistantMessage };
+
+/** The events of one try. `failure` when it has failed before the first word. */
+type TryEvent = AnswerDelta | { type: 'done'; message: AssistantMessage; failure?: unknown };
 
 /** Long, because a model may think for minutes without output, and a slow machine may take as long to read a prompt. */
 const SILENCE_LIMIT_MS = 10 * 60_000;
@@ -61,25 +64,49 @@ export async function completeChat(
     if (event.type !== 'done') continue;
     const { errorMessage } = event.message;
     if (!errorMessage) return event.message;
-    if (event.busy) throw event.busy;
     throw new Error(errorMessage.replace(FAILURES.lostInAnswer.text, FAILURES.connectionLost.text)); // nothing is kept here
   }
   throw new Error('The model call has ended without a message');
 }
 
+/** Repeats a call that has failed before its first word, while the reason may pass. */
 async function* callModel(
   model: ModelRecord,
   context: ModelContext,
   options: CallOptions,
   stream: boolean,
 ): AsyncGenerator<AnswerEvent> {
-  let answer = new AnswerBuilder(model, context, options.takenIds);
+  const { signal, onWaiting = () => {} } = options;
+  const patience = new Patience(options.patienceMs);
+  for (let isWaiting = false; ;) {
+    let pauseMs: number | undefined;
+    for await (const event of tryOnce(model, context, options, stream)) {
+      const isOver = event.type !== 'done' || event.failure === undefined || signal?.aborted;
+      pauseMs = isOver ? undefined : patience.pauseAfter(event.failure);
+      if (pauseMs !== undefined) break;
+      if (isWaiting && !signal?.aborted) onWaiting(false);
+      isWaiting = false;
+      yield event;
+    }
+    if (pauseMs === undefined) return;
+    if (!isWaiting) onWaiting(true);
+    isWaiting = true;
+    await pause(pauseMs, signal);
+  }
+}
+
+async function* tryOnce(
+  model: ModelRecord,
+  context: ModelContext,
+  options: CallOptions,
+  stream: boolean,
+): AsyncGenerator<TryEvent> {
+  const answer = new AnswerBuilder(model, context, options.takenIds);
   const watchdog = new Watchdog(model.baseUrl, options.signal);
-  const patience = new Patience(options.busyWaitsMs);
   let whole = false;
   let problem = '';
-  let busy: EndpointBusy | undefined;
-  const receive = async function* (): AsyncGenerator<AnswerEvent> {
+  let failure: unknown;
+  try {
     let other = '';
     for await (const data of readEvents(await ask(model, context, options, watchdog, stream))) {
       watchdog.signal.throwIfAborted(); // also between the events of one packet
@@ -96,29 +123,16 @@ async function* callModel(
     }
     const hasBegun = answer.message.content.length > 0;
     if (!whole) throw new Error(other && !hasBegun ? noAnswer(other, options) : FAILURES.lostInAnswer.text);
-  };
-  try {
-    for (let isOver = false; !isOver;) {
-      try {
-        yield* receive();
-        isOver = true;
-      } catch (error) {
-        const hasBegun = whole || answer.message.content.length > 0; // a complete answer may be empty
-        if (hasBegun || !(await patience.waitAfter(error, watchdog))) throw error;
-        answer = new AnswerBuilder(model, context, options.takenIds); // the old one may hold back the beginning of a tag
-      }
-    }
   } catch (error) {
-    if (!whole) problem = reasonFor(error, watchdog, options); // a complete answer needs no connection
-    const isRefused = error instanceof EndpointBusy && !error.isRepeatedOnce && !options.signal?.aborted;
-    if (isRefused && answer.message.content.length === 0)
-      busy = new EndpointBusy(problem, error.retryAfterMs);
+    const reason: unknown = watchdog.signal.aborted ? watchdog.signal.reason : error;
+    if (!whole) problem = reasonFor(reason, options); // a complete answer needs no connection, and may be empty
+    if (!whole && answer.message.content.length === 0) failure = reason;
   } finally {
     watchdog.end(); // also when the caller stops reading the generator
   }
   const stopReason = options.signal?.aborted ? 'aborted' : 'error';
-  yield* answer.release();
-  yield { type: 'done', message: problem ? answer.breakOff(stopReason, problem) : answer.finish(), busy };
+  if (failure === undefined) yield* answer.release();
+  yield { type: 'done', message: problem ? answer.breakOff(stopReason, problem) : answer.finish(), failure };
 }
 
 const noAnswer = (reply: string, { apiKey }: CallOptions) =>
@@ -190,8 +204,5 @@ function parseJson(text: string): unknown {
 const excerpt = (text: string) => text.replace(/\s+/g, ' ').trim().slice(0, EXCERPT_LENGTH);
 
 /** The error message for people, with the API key redacted: endpoints often quote the key that they reject. */
-function reasonFor(error: unknown, { signal }: Watchdog, options: CallOptions): string {
-  if (options.signal?.aborted) return FAILURES.aborted.text;
-  const reason: unknown = signal.aborted ? signal.reason : error;
-  return hideSecrets(messageOf(reason), [options.apiKey.trim()]);
-}
+const reasonFor = (reason: unknown, { signal, apiKey }: CallOptions): string =>
+  signal?.aborted ? FAILURES.aborted.text : hideSecrets(messageOf(reason), [apiKey.trim()]);

@@ -19,7 +19,7 @@ const SILENCE_AFTER_CHANGE_MS = 2 * 60_000;
 export class Watchdog {
   readonly #caller: AbortSignal | undefined;
   readonly #checks: NodeJS.Timeout | undefined;
-  #ending = new AbortController();
+  readonly #ending = new AbortController();
   #timer: NodeJS.Timeout | undefined;
   #timeoutMs = 0;
 
@@ -39,17 +39,6 @@ export class Watchdog {
     clearTimeout(this.#timer);
     this.#timeoutMs = milliseconds;
     this.#timer = setTimeout(() => this.#ending.abort(reason), milliseconds);
-  }
-
-  stopTimeout(): void {
-    clearTimeout(this.#timer);
-    this.#timeoutMs = 0;
-  }
-
-  /** Lets the request be sent again after a timeout. */
-  renew(): void {
-    this.stopTimeout();
-    if (!this.#caller?.aborted && this.signal.aborted) this.#ending = new AbortController();
   }
 
   /** Clears the timeout and closes the connection, unless the response has already ended. */

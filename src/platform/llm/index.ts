@@ -13,7 +13,6 @@
 export { emptyAnswer, type AnswerDelta } from './answer';
 export { parseArguments } from './arguments';
 export { checkedKey, completeChat, streamChat, type AnswerEvent, type CallOptions } from './chat';
-export { EndpointBusy } from './busy';
 export { isUnreachable } from './connection';
 export {
   isToolCall,

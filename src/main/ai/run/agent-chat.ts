@@ -13,7 +13,7 @@ import { log } from '../../logging/logger';
 import { awaitMcpTools } from '../../mcp/mcp-system';
 import { isContextOverflowError, isRequestTooLarge } from '../../model/context-overflow';
 import { buildCustomModel, isSameModel, type ModelSetting } from '../../model/model-access';
-import { modelStreamOf } from '../../model/model-stream';
+import { modelStreamOf, UNATTENDED_PATIENCE_MS } from '../../model/model-stream';
 import {
   countNextRequest,
   estimateMessagesTokens,
@@ -73,7 +73,7 @@ export interface AgentChat {
   onQuestionStored?: () => void | Promise<void>;
   /** Nobody can answer the questions of the agent. */
   isUnattended?: boolean;
-  /** With this, the run waits some minutes for a model that cannot be reached, and says when that begins and ends. */
+  /** With this, the run waits minutes for a model that does not answer for now, and says when that begins and ends. */
   onWaiting?: (isWaiting: boolean) => void;
   /** Absent or empty means every tool. */
   selectedTools?: readonly string[];
@@ -218,8 +218,9 @@ function createAgent(
   const model = buildCustomModel(config);
   // Somebody who has just asked wants to know at once what is wrong. A goal is pursued while nobody looks.
   let hasAnswered = false;
-  const isPatient = () => onWaiting !== undefined || (hasAnswered && isPursuingGoal(session));
-  const stream = modelStreamOf(config, { takenIds: callIds, isPatient, onWaiting });
+  const isAlone = () => onWaiting !== undefined || (hasAnswered && isPursuingGoal(session));
+  const getPatienceMs = () => (isAlone() ? UNATTENDED_PATIENCE_MS : undefined);
+  const stream = modelStreamOf(config, { takenIds: callIds, getPatienceMs, onWaiting });
   const onRefused = (part: RefusedPart, refusal: string) =>
     part === 'pictures'
       ? session?.refusePictures(config)

@@ -6,21 +6,16 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { startModelEndpoint } from '../../../tests/support/model-endpoint';
 import { OWN_CERTIFICATE } from '../../../tests/support/own-certificate';
 import { type PlayedAnswer, playServer } from '../../../tests/support/played-server';
-import { completeChat, streamChat, textOfMessage } from '../../platform/llm';
-import { buildCustomModel } from './model-access';
-import { askPatiently, streamChatPatiently } from './wait-for-model';
+import { EndpointBusy, Patience } from './busy';
+import { type CallOptions, type ModelRecord, streamChat, textOfMessage } from './index';
 
 const CONTEXT = { messages: [{ role: 'user' as const, content: 'Hello?', timestamp: 0 }] };
+const MODEL = { id: 'm', name: 'm', api: 'openai-completions', provider: 'p', input: ['text'] } as const;
 
-async function ask(
-  baseURL: string,
-  apiKey: string,
-  onWaiting: (isWaiting: boolean) => void,
-  signal?: AbortSignal,
-) {
-  const model = { ...buildCustomModel({ providerId: 'p', modelId: 'm' }), baseUrl: baseURL };
-  const call = () => streamChat(model, CONTEXT, { apiKey, signal });
-  for await (const event of streamChatPatiently(call, signal, { onWaiting })) {
+async function ask(baseUrl: string, options: Partial<CallOptions>) {
+  const model = { ...MODEL, baseUrl, maxTokens: 1000 } as unknown as ModelRecord;
+  const patient = { apiKey: 'key-of-the-model', patienceMs: 60_000, ...options };
+  for await (const event of streamChat(model, CONTEXT, patient)) {
     if (event.type === 'done') return event.message;
   }
   throw new Error('No message');
@@ -60,22 +55,25 @@ test.each([
   ['a login page redirects to itself', () => loginPage({ status: 302, headers })],
   ['a login page answers in place of the model', () => loginPage({ type: 'text/html', body })],
   ['the network demands a login', () => loginPage({ status: 511, type: 'text/html', body })],
-])('it waits while %s, until it is stopped', async (_, address) => {
+])('where nobody looks on, a call waits while %s, until it is stopped', async (_, address) => {
   const stop = new AbortController();
   const waits: boolean[] = [];
-  const answer = ask(await address(), 'key-of-the-model', (isWaiting) => waits.push(isWaiting), stop.signal);
+  const onWaiting = (isWaiting: boolean) => void waits.push(isWaiting);
+  const answer = ask(await address(), { onWaiting, signal: stop.signal });
   await expect.poll(() => waits).toEqual([true]);
   stop.abort();
   expect((await answer).stopReason).toBe('aborted');
+  expect(waits).toEqual([true]);
 });
 
-test('it asks once when the model can be reached, and repeats no other failure', async () => {
+test('a call is answered once when the model can be reached, and no other failure is repeated', async () => {
   const model = await startModelEndpoint();
   onTestFinished(() => model.close());
   const port = await freePort();
-  const address = `http://127.0.0.1:${port}/v1`;
   const waits: boolean[] = [];
-  const answer = ask(address, model.apiKey, (isWaiting) => waits.push(isWaiting));
+  const onWaiting = (isWaiting: boolean) => void waits.push(isWaiting);
+  const askThere = () => ask(`http://127.0.0.1:${port}/v1`, { apiKey: model.apiKey, onWaiting });
+  const answer = askThere();
   await expect.poll(() => waits).toEqual([true]);
 
   const road = createServer((socket) => {
@@ -88,34 +86,23 @@ test('it asks once when the model can be reached, and repeats no other failure',
   onTestFinished(() => void road.close());
   model.reply('Good morning.', { text: 'Half', ending: 'reset' }, { status: 400, body: {} });
   expect(textOfMessage(await answer)).toBe('Good morning.');
-  for (const stopReason of ['error', 'error']) {
-    expect((await ask(address, model.apiKey, () => waits.push(true))).stopReason).toBe(stopReason);
-  }
+  for (const stopReason of ['error', 'error']) expect((await askThere()).stopReason).toBe(stopReason);
   expect([waits, model.requests.length]).toEqual([[true, false], 3]);
 }, 15_000);
 
-test('it waits for an endpoint that has too many calls, and not for one whose account is empty', async () => {
-  vi.spyOn(Math, 'random').mockReturnValue(0);
-  const model = await startModelEndpoint();
-  onTestFinished(() => model.close());
-  const refusal = (status: number, message: string, seconds?: number) => ({
-    status,
-    headers: seconds === undefined ? undefined : { 'Retry-After': String(seconds) },
-    body: { error: { message } },
-  });
-  const busy = refusal(429, 'Too many requests', 0);
-  const waits: boolean[] = [];
-  const answer = () => ask(model.url, model.apiKey, (isWaiting) => waits.push(isWaiting));
-  model.reply(busy, busy, busy, busy, busy, 'Here I am.');
-  expect(textOfMessage(await answer())).toBe('Here I am.');
-  expect([waits, model.requests.length]).toEqual([[true, false], 6]);
-
-  model.reply(refusal(429, 'You have no credit left'));
-  expect((await answer()).errorMessage).toContain('no credit');
-  expect(waits).toHaveLength(2);
-
-  const record = { ...buildCustomModel({ providerId: 'p', modelId: 'm' }), baseUrl: model.url };
-  const whole = () => completeChat(record, CONTEXT, { apiKey: model.apiKey });
-  model.reply(busy, busy, busy, busy, 'Judged.');
-  expect(textOfMessage(await askPatiently(whole, new AbortController().signal))).toBe('Judged.');
+test.each<[name: string, failure: unknown, limitMs: number | undefined, random: number, pauses: number[]]>([
+  ['of a person', new EndpointBusy(''), undefined, 0.999, [2, 4, 8, 16, 32]],
+  ['of a task', new EndpointBusy(''), 300_000, 0.999, [2, 4, 8, 16, 32, 60, 60, 60]],
+  ['that was refused for a time', new EndpointBusy('', 30_000), undefined, 0.5, [31, 32]],
+  ['that breaks the server', new EndpointBusy('', undefined, true), undefined, 0.5, [1]],
+  ['of a person without a network', new Error('511'), undefined, 0.5, []],
+  ['in a test', new EndpointBusy(''), 0, 0, []],
+])('a call %s pauses before its retries, and gives up', (_, failure, limitMs, random, pauses) => {
+  vi.spyOn(Math, 'random').mockReturnValue(random);
+  onTestFinished(() => void vi.restoreAllMocks());
+  const patience = new Patience(limitMs);
+  const seconds = [];
+  for (let pauseMs; (pauseMs = patience.pauseAfter(failure)) !== undefined;)
+    seconds.push(Math.round(pauseMs / 1000));
+  expect(seconds).toEqual(pauses);
 });
