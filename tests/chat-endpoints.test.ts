@@ -60,7 +60,8 @@ test('a question that a filter declines does not end its conversation', async ()
   expect(await talk.say('And tomorrow?')).toBeUndefined();
   expect(model.requests.slice(asked).map(({ question }) => question)).toEqual([
     'What shall we eat today?',
-    'What shall we eat today?', // without the declined one, which is then known
+    'What shall we eat today?', // without the declined one
+    'And tomorrow?',
     'And tomorrow?',
   ]);
 });
@@ -76,7 +77,7 @@ test('a message that is too long by itself is called that, and the next one is a
   const error = await talk.say(`Sum up: ${'The harbour was quiet. '.repeat(5000)}`);
   expect(error?.raw).toMatch(/^This message alone .* is longer than this model can read\..*20000 tokens/);
   expect(model.requests).toHaveLength(asked + 2); // the second one without a limit for the answer, which may be the cause
-  expect(await talk.say('How is the weather?')).toBeUndefined();
+  expect((await talk.say('How is the weather?'))?.raw).toMatch(/has just been compacted/);
   const known = model.requests.length;
   expect(await talk.say('And tomorrow?')).toBeUndefined();
   expect(model.requests).toHaveLength(known + 1);

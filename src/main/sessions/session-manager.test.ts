@@ -153,12 +153,3 @@ test('the pictures of a message are shown again with it, and the model gets its 
     ['user', 'And now?'],
   ]);
 });
-
-test('pictures that one service has refused still go to the model of that name at another', async () => {
-  const session = await newSession();
-  session.appendUserMessage('What is this?', { images: [{ path: '/hive.png', mimeType: 'image/png' }] });
-  session.appendUserMessage('And now?');
-  session.refusePictures({ providerId: 'a', modelId: 'm' });
-  const countFor = (providerId: string) => session.getFilesFor({ providerId, modelId: 'm' }).size;
-  expect([countFor('a'), countFor('b')]).toEqual([0, 1]);
-});

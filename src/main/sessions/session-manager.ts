@@ -28,12 +28,9 @@ import { mapSessionToConversation } from './restore-conversation';
 import { pathsWithId } from './session-paths';
 import {
   isMessageImages,
-  isPicturesRefused,
-  isQuestionsRefused,
   isSessionMeta,
   isSteer,
   type LastRealUsage,
-  type QuestionsRefusedEntry,
   type SentFiles,
   type SessionMetaEntry,
   type SteerEntry,
@@ -225,49 +222,15 @@ export class MarigroveSessionManager {
   }
 
   /** The files that were sent with each message. */
-  getSentFiles(entries = this.getEntries()): Map<StoredMessage, SentFiles> {
+  getSentFiles(): Map<StoredMessage, SentFiles> {
     const sent = new Map<StoredMessage, SentFiles>();
-    for (const entry of entries) {
+    for (const entry of this.getEntries()) {
       if (entry.type !== 'custom' || !isMessageImages(entry.data)) continue;
       const { messageId, images, files } = entry.data;
       const message = this.getEntry(messageId);
       if (message?.type === 'message') sent.set(message.message, { images, files: textList(files) });
     }
     return sent;
-  }
-
-  /** The same without the messages whose pictures this model has refused. */
-  getFilesFor(model: ModelName): Map<StoredMessage, SentFiles> {
-    const entries = this.getEntries();
-    const refusals = entries.flatMap((entry) =>
-      entry.type === 'custom' && isPicturesRefused(entry.data) ? [entry.data] : [],
-    );
-    const refusal = refusals.findLast((one) => isFor(one, model));
-    const answered = entries.findIndex(({ id }) => id === refusal?.messageId);
-    return this.getSentFiles(entries.slice(Math.max(answered, 0)));
-  }
-
-  /** Remembers that a model answers the newest question only without the pictures of earlier ones. */
-  refusePictures({ providerId, modelId }: ModelName): void {
-    const question = this.getEntries().findLast(isQuestion);
-    if (!question) return;
-    this.saved(this.addRecord('pictures_refused', { providerId, modelId, messageId: question.id }));
-  }
-
-  /** Remembers that a model refuses the earlier questions that have no answer. */
-  refuseQuestions(
-    { providerId, modelId }: ModelName,
-    withWork: Pick<QuestionsRefusedEntry, 'withFailedWork' | 'withStoppedWork'>,
-  ): void {
-    this.saved(this.addRecord('questions_refused', { providerId, modelId, ...withWork }));
-  }
-
-  getRefusedQuestions(model: ModelName): QuestionsRefusedEntry[] {
-    return this.getEntries().flatMap((entry) =>
-      entry.type === 'custom' && isQuestionsRefused(entry.data) && isFor(entry.data, model)
-        ? [entry.data]
-        : [],
-    );
   }
 
   appendUserMessage(content: string, { images = [], files = [] }: SentFiles = {}): string {
@@ -482,16 +445,6 @@ export class MarigroveSessionManager {
     if (meta && isFar(meta)) this.addMeta({});
   }
 }
-
-/** A model by its provider and the name that it has there: several services may have one of that name. */
-interface ModelName {
-  providerId: string;
-  modelId: string;
-}
-
-/** Older records of refused pictures name no provider. Some were made after a passing failure, so none of them counts. */
-const isFor = (record: Partial<ModelName>, { providerId, modelId }: ModelName): boolean =>
-  record.modelId === modelId && record.providerId === providerId;
 
 const isCustom = (entry: SessionEntry, customType: string): entry is SessionCustomEntry =>
   entry.type === 'custom' && entry.customType === customType;

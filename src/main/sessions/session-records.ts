@@ -45,26 +45,6 @@ export interface MessageImagesEntry extends RecordEnvelope, SentFiles {
   images: readonly SentImage[];
 }
 
-/** A model has refused the pictures of earlier messages, so it does not get them again. */
-export interface PicturesRefusedEntry extends RecordEnvelope {
-  type: 'pictures_refused';
-  /** Absent in older records. */
-  providerId?: string;
-  modelId: string;
-  /** The question that it answered without them. */
-  messageId: string;
-}
-
-/** A model has refused earlier questions that have no answer, so it does not get them again. */
-export interface QuestionsRefusedEntry extends RecordEnvelope {
-  type: 'questions_refused';
-  providerId: string;
-  modelId: string;
-  /** For a content filter, which may have declined the results of tools. */
-  withFailedWork?: boolean;
-  withStoppedWork?: boolean;
-}
-
 /** Token usage that the endpoint reported for the newest answer. */
 export interface LastRealUsage {
   /** 0 if the endpoint counts nothing. */
@@ -98,9 +78,3 @@ export const isMessageImages = (data: unknown): data is MessageImagesEntry =>
   typeof data.messageId === 'string' &&
   Array.isArray(data.images) &&
   data.images.every((image) => isRecord(image) && typeof image.path === 'string');
-
-export const isPicturesRefused = (data: unknown): data is PicturesRefusedEntry =>
-  isRecord(data) && data.type === 'pictures_refused' && typeof data.messageId === 'string';
-
-export const isQuestionsRefused = (data: unknown): data is QuestionsRefusedEntry =>
-  isRecord(data) && data.type === 'questions_refused' && typeof data.timestamp === 'string';

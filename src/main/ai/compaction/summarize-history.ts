@@ -35,7 +35,7 @@ export async function summarizeHistory(
   } catch (error) {
     const messages = toCompact.map(({ message }) => message);
     const asked = history.isGoingOn ? messages : [...messages, { role: 'user' }]; // the last one is not at work any more
-    const unanswered = findUnanswered(asked, { withFailedWork: true, withStoppedWork: true });
+    const unanswered = findUnanswered(asked);
     if (request.signal?.aborted || unanswered.size === 0 || !isDeclined(error)) throw error;
     log.scope('compact').warn('Summarising without the questions that have no answer:', error);
     const rest = toCompact.filter(({ message }) => !unanswered.has(message));

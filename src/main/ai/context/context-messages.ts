@@ -5,10 +5,9 @@ import { isRecord, numberOr, textOr } from '../../../shared/values';
 import { log } from '../../logging/logger';
 import type { ModelSetting } from '../../model/model-access';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
-import type { QuestionsRefusedEntry, SentFiles } from '../../sessions/session-records';
+import type { SentFiles } from '../../sessions/session-records';
 import { datesOf } from './question-dates';
 import { readEarlierPictures, withAttached } from './sent-files';
-import { findUnanswered } from './unanswered-questions';
 
 const logger = log.scope('ai-agent');
 
@@ -38,25 +37,14 @@ export async function buildContextFromSession(
   try {
     const stored = session.buildSessionContext(opened);
     const sent = session.getSentFiles();
-    const pictures = await readEarlierPictures(stored.messages, session.getFilesFor(model), model);
-    const whole = convertSessionContextToMessages(stored, sent, pictures);
-    const context = withoutRefused(whole, session.getRefusedQuestions(model));
+    const pictures = await readEarlierPictures(stored.messages, sent, model);
+    const context = convertSessionContextToMessages(stored, sent, pictures);
     logger.debug('Using SessionManager context:', context.length);
     return context;
   } catch (error) {
     logger.warn('buildSessionContext failed, falling back to frontend messages:', error);
     return buildFallbackContext(messages, lastUserMessage);
   }
-}
-
-/** Leaves out the questions that this model has refused, with which it would refuse each later one. */
-function withoutRefused(messages: Message[], refusals: readonly QuestionsRefusedEntry[]): Message[] {
-  const refused = refusals.flatMap(({ timestamp, ...withWork }) => {
-    const earlier = messages.filter((message) => message.timestamp < Date.parse(timestamp));
-    return [...findUnanswered(earlier, withWork)];
-  });
-  const isRefused = new Set(refused);
-  return messages.filter((message) => !isRefused.has(message));
 }
 
 /** `lastUserMessage` is left out, because it becomes the prompt. It has to be the same object as in `messages`. */

@@ -19,23 +19,16 @@ export function isFinalAnswer({ role, content }: Said): boolean {
   return hasText && !blocks.some(isToolCall);
 }
 
-/**
- * Whether questions with results of tools are included, though the model needs to know what is done: those whose work has
- * failed, and those whose work was stopped.
- */
-export interface WithWork {
-  withFailedWork?: boolean;
-  withStoppedWork?: boolean;
+/** Whether the work on a question has ended by itself. The last answer may be empty, behind a call that sets a title. */
+function isAnswered(turn: readonly Said[]): boolean {
+  const last = turn.findLast(({ role }) => role === 'assistant' || role === 'toolResult');
+  if (last?.role !== 'assistant' || last.stopReason === 'aborted' || last.stopReason === 'error')
+    return false;
+  return !Array.isArray(last.content) || !last.content.filter(isRecord).some(isToolCall);
 }
 
-/**
- * All messages of the questions that have no answer, because that was stopped or has failed. The newest question is left
- * out.
- */
-export function findUnanswered<Message extends Said>(
-  messages: readonly Message[],
-  { withFailedWork = false, withStoppedWork = false }: WithWork,
-): Set<Message> {
+/** All messages of the questions that have no answer, with the work that was done for them. The newest one is left out. */
+export function findUnanswered<Message extends Said>(messages: readonly Message[]): Set<Message> {
   const unanswered: Message[] = [];
   let turn: Message[] = [];
   for (const message of messages) {
@@ -43,10 +36,7 @@ export function findUnanswered<Message extends Said>(
       if (turn.length > 0) turn.push(message); // before the first question stands the rest of a compacted one
       continue;
     }
-    const hasWork = turn.some(({ role }) => role === 'toolResult');
-    const hasFailed = turn.at(-1)?.stopReason === 'error';
-    const isFound = !turn.some(isFinalAnswer) && (!hasWork || (hasFailed ? withFailedWork : withStoppedWork));
-    if (isFound) unanswered.push(...turn);
+    if (!isAnswered(turn)) unanswered.push(...turn);
     turn = [message];
   }
   return new Set(unanswered);

@@ -35,7 +35,7 @@ import { describeCall, endChatTrace, openChatTrace } from './chat-trace';
 import { followAgent, type TextDeltaListener } from './follow-agent';
 import { LiveMessage } from './live-message';
 import type { PendingReplies } from './pending-replies';
-import { leftOutWork, type RefusedPart, withoutRefusedParts } from './refused-parts';
+import { withoutRefusedParts } from './refused-parts';
 
 const logger = log.scope('ai-agent');
 
@@ -221,16 +221,12 @@ function createAgent(
   const isAlone = () => onWaiting !== undefined || (hasAnswered && isPursuingGoal(session));
   const getPatienceMs = () => (isAlone() ? UNATTENDED_PATIENCE_MS : undefined);
   const stream = modelStreamOf(config, { takenIds: callIds, getPatienceMs, onWaiting });
-  const onRefused = (part: RefusedPart, refusal: string) =>
-    part === 'pictures'
-      ? session?.refusePictures(config)
-      : session?.refuseQuestions(config, leftOutWork(part, refusal));
   const agent: Agent = new Agent({
     model,
     systemPrompt,
     tools,
     messages,
-    stream: withoutRefusedParts(stream, { question, onRefused }),
+    stream: withoutRefusedParts(stream, question),
     beforeToolCall,
     limitResult: (result, call) =>
       limitResultsFor(model.contextWindow, countNextRequest(agent.state))(result, call),

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 
 import type { AgentOptions } from '../../../platform/agent';
 import { type Message, NO_USAGE } from '../../../platform/llm';
@@ -32,7 +32,7 @@ const fetched: Message = {
 const failed: Message = { ...MODEL, role: 'assistant', content: [], stopReason: 'error', timestamp: 0 };
 const FILTERED = '400 Bad Request: Input data may contain inappropriate content.';
 
-/** Asks a model that refuses every request with these words in it; resolves with what it got and how it ended. */
+/** Asks a model that refuses every request with these words in it, twice in one run. Returns what it got, and the last end. */
 async function ask(messages: Message[], refused: string, errorMessage: string) {
   const requests: string[] = [];
   const stream = async function* (_model, context) {
@@ -42,56 +42,33 @@ async function ask(messages: Message[], refused: string, errorMessage: string) {
     const message = { ...MODEL, role: 'assistant', content: [], usage: NO_USAGE, timestamp: 0, ...outcome };
     yield { type: 'done', message };
   } as AgentOptions['stream'];
-  const onRefused = vi.fn();
-  const patient = withoutRefusedParts(stream, { question: 'What now?', onRefused });
+  const patient = withoutRefusedParts(stream, 'What now?');
   const endings = [];
-  for await (const event of patient({} as never, { messages } as never, {} as never)) {
-    endings.push(event.type === 'done' && event.message.stopReason);
+  for (let call = 0; call < 2; call++) {
+    for await (const event of patient({} as never, { messages } as never, {} as never)) {
+      endings.push(event.type === 'done' && event.message.stopReason);
+    }
   }
-  return { requests, endings, refusedForGood: onRefused.mock.calls.map(([part]) => part as string) };
+  return { requests, endings };
 }
 
-test.each([
-  ['400 Bad Request: Only one image is allowed', true],
-  ['413 Payload Too Large', true],
-  ['500 Internal Server Error: image input is not supported', true],
-  ['500 Internal Server Error: Restarting', false],
-  ['403 Forbidden: Try again', false],
-  ["400 Bad Request: This model's maximum context length is 8192 tokens", false],
-])('after %j a model answers without earlier pictures; for good: %j', async (refusal, isForGood) => {
-  const { endings, refusedForGood } = await ask([asked([PICTURE])], PICTURE.data, refusal);
-  expect([endings, refusedForGood]).toEqual([['stop'], isForGood ? ['pictures'] : []]);
-});
-
-test.each<[string, Message[], refusal: string, ending: string, refusedForGood?: string]>([
-  ['a question that a filter declined', [asked('BAD')], FILTERED, 'stop', 'questions'],
-  ['a question that failed for another reason', [asked('BAD')], '422 Unprocessable', 'stop'],
-  [
-    'a web page that a filter declined',
-    [asked('Read it'), called, fetched, failed],
-    FILTERED,
-    'stop',
-    'questions',
-  ],
-  ['one that is refused without a reason', [asked('Read it'), called, fetched, failed], '403', 'stop'],
-  [
-    'one that was being read at a stop',
-    [asked('Read it'), called, fetched],
-    FILTERED,
-    'stop',
-    'unfinished work',
-  ],
-  ['a question with an answer', [asked('BAD'), answered('Hm.')], FILTERED, 'error'],
+test.each<[what: string, earlier: Message[], refused: string, refusal: string, isAnswered: boolean]>([
+  ['a picture that is one too many', [asked([PICTURE])], PICTURE.data, '400 Only one image is allowed', true],
+  ['a picture that breaks the server', [asked([PICTURE])], PICTURE.data, '500 Internal Server Error', true],
+  ['a picture that makes it too long', [asked([PICTURE])], PICTURE.data, '413 Payload Too Large', true],
+  ['a question that a filter declined', [asked('BAD')], 'BAD', FILTERED, true],
+  ['a web page that a filter declined', [asked('Read it'), called, fetched, failed], 'BAD', FILTERED, true],
+  ['a web page that was being read at a stop', [asked('Read it'), called, fetched], 'BAD', '403', true],
+  ['a question with an answer', [asked('BAD'), answered('Hm.')], 'BAD', FILTERED, false],
+  ['a question that is too long', [asked('BAD')], 'BAD', '400 The maximum context length is 8192', false],
+  ['a question that the key is refused for', [asked('BAD')], 'BAD', '401 Unauthorized', false],
 ])(
-  'of a refused request, %s is left out only where that is safe',
-  async (_, earlier, refusal, ending, ...forGood) => {
+  'after %s a request is made once more where that can help',
+  async (_, earlier, refused, refusal, isAnswered) => {
     const summary: Message = { role: 'user', content: 'SUMMARY', isPreface: true, timestamp: 0 };
-    const { requests, endings, refusedForGood } = await ask(
-      [summary, ...earlier, asked('What now?')],
-      'BAD',
-      refusal,
-    );
-    expect([endings, refusedForGood]).toEqual([[ending], forGood]);
+    const { requests, endings } = await ask([summary, ...earlier, asked('What now?')], refused, refusal);
+    expect(endings).toEqual(isAnswered ? ['stop', 'stop'] : ['error', 'error']);
+    expect(requests).toHaveLength(isAnswered ? 3 : 2); // the second call does without from the start
     expect(requests.at(-1)).toMatch(/SUMMARY.*What now\?/);
   },
 );
