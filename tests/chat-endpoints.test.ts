@@ -77,7 +77,7 @@ test('a message that is too long by itself is called that, and the next one is a
   const error = await talk.say(`Sum up: ${'The harbour was quiet. '.repeat(5000)}`);
   expect(error?.raw).toMatch(/^This message alone .* is longer than this model can read\..*20000 tokens/);
   expect(model.requests).toHaveLength(asked + 2); // the second one without a limit for the answer, which may be the cause
-  expect((await talk.say('How is the weather?'))?.raw).toMatch(/has just been compacted/);
+  expect(await talk.say('How is the weather?')).toBeUndefined();
   const known = model.requests.length;
   expect(await talk.say('And tomorrow?')).toBeUndefined();
   expect(model.requests).toHaveLength(known + 1);
@@ -91,11 +91,8 @@ test('a conversation with more bytes than a gateway lets through is compacted, a
       : 'Fine.',
   );
   const why = `Why? ${'Because. '.repeat(4000)}`;
-  expect([await talk.say(why), await talk.say(why)]).toEqual([undefined, undefined]);
-  expect((await talk.say(why))?.raw).toMatch(
-    /has just been compacted. You can send the message again. .*413/,
-  );
-  expect(await talk.say(why)).toBeUndefined();
+  for (let round = 0; round < 4; round++) expect(await talk.say(why)).toBeUndefined();
+  expect(await app.api('sessionGetCompaction')).not.toBeNull();
 });
 
 test('a person can compact what a large model reads again after a question to a small one', async () => {

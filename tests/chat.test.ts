@@ -113,8 +113,9 @@ test('a conversation that has grown too long goes on with a summary of its begin
   const talk = await startConversation(app);
   const longAnswer = 'And so it went on. '.repeat(400);
   const contextOf = (question: string) =>
-    model.requests.findLast((request) => request.question === question)?.messages.map(({ text }) => text) ??
-    [];
+    model.requests
+      .findLast((request) => request.question.endsWith(question))
+      ?.messages.map(({ text }) => text) ?? [];
   await app.api('setCompactThreshold', 20_000);
   for (let chapter = 1; (await app.events('onCompactDone')).length === 0; chapter++) {
     model.reply(longAnswer);
@@ -125,15 +126,10 @@ test('a conversation that has grown too long goes on with a summary of its begin
 
   const refusal = { status: 400, body: 'This model has a maximum context length of 100 tokens' };
   model.reply(refusal, refusal, 'The end.'); // the retry without a limit for the answer is rejected, too
-  expect(await talk.say('Write the last chapter.')).toMatchObject({
-    category: 'context_overflow',
-    raw: expect.stringMatching(/just been compacted\. You can send the message again\. \(400/),
-  });
-  expect(contextOf('Write the last chapter.')).toHaveLength(4);
-  expect(contextOf('Write the last chapter.')[1]).toMatch(/^\[Previous conversation summary/);
-
-  expect(await talk.say('Please.')).toBeUndefined();
-  expect(contextOf('Please.').join('')).not.toContain(longAnswer); // the model had rejected even this much
-  const more = ['user: Write the last chapter.', 'user: Please.', 'assistant: The end.'];
+  expect(await talk.say('Write the last chapter.')).toBeUndefined();
+  const context = contextOf('Write the last chapter.');
+  expect(context[1]).toMatch(/^\[Previous conversation summary/);
+  expect(context.join('')).not.toContain(longAnswer); // the model had rejected even this much
+  const more = ['user: Write the last chapter.', 'assistant: The end.'];
   expect(await talk.read()).toEqual([...written, ...more]); // the person still sees everything
 });

@@ -71,10 +71,6 @@ export const FAILURES = {
       zh: '仅这条消息（含附件）就超出了此模型的上下文窗口。请缩短消息，或把内容保存为笔记后再提问，也可以选择上下文窗口更大的模型。',
     },
   ),
-  wasTooLong: row(
-    'The conversation was too long for this model, and has just been compacted. You can send the message again.',
-    { zh: '对话超出了此模型的上下文窗口，刚刚已自动压缩。可以重新发送消息。' },
-  ),
   noModelAtAddress: row(
     "There is a web page at this address, and no model. Check the provider's API endpoint; it often ends in /v1.",
     {

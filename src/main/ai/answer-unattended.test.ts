@@ -124,12 +124,13 @@ test('a conversation that is too long for its model is compacted, and the questi
   const refusal = { status: 400, body: 'This model has a maximum context length of 100 tokens' };
   model.reply(refusal, refusal, 'The end.'); // the retry without a limit for the answer is rejected, too
   expect(await answer({ text: 'Go on' })).toBe('answered');
-  expect(model.requests.at(-1)?.question).toMatch(/【续跑】[^]*Go on$/);
+  expect(model.requests.at(-1)?.messages.map(({ role }) => role)).toEqual(['system', 'user']);
+  expect(model.requests.at(-1)?.question).toMatch(/conversation summary[^]*Go on$/);
   expect(session.getMessages().filter(({ content }) => content === 'Go on')).toHaveLength(1);
 
   session.appendAssistantMessage([{ type: 'text', text: 'And so on. '.repeat(2000) }]);
   model.reply(refusal, refusal, refusal, refusal);
-  await expect(answer()).rejects.toThrow(/also after a compaction\. .*maximum context length/);
+  await expect(answer()).rejects.toThrow(/^The tools alone .*maximum context length/);
 });
 
 test('a question whose long answer fills the context is not given to the model once more', async () => {
@@ -206,27 +207,44 @@ test.each([8000, 32_000])(
   },
 );
 
-test('a compaction that found no network is made up for', async () => {
+test('where nobody looks on, a summary waits for the network', async () => {
+  vi.spyOn(Math, 'random').mockReturnValue(0);
+  onTestFinished(() => void vi.restoreAllMocks());
   const { model, answer } = await prepare();
   const contextWindow = 40_000;
   saveModels(modelSettings(model).models.map((one) => ({ ...one, contextWindow })));
+  const loginPage = { status: 200, body: '<!DOCTYPE html><title>Welcome to our hotel</title>' };
   let written = 0;
   let longest = 0;
-  let isOffline = false;
-  const loginPage = { status: 200, body: '<!DOCTYPE html><title>Welcome to our hotel</title>' };
+  let summaries = 0;
   model.replyTo(/Write a book/, ({ body, system }) => {
-    if (system.startsWith('你是一个对话摘要专家')) return isOffline ? loginPage : 'They wrote.';
+    if (system.startsWith('你是一个对话摘要专家')) return ++summaries < 4 ? loginPage : 'They wrote.';
     const prompt_tokens = estimateTokens(JSON.stringify([body.messages, body.tools]));
     longest = Math.max(longest, prompt_tokens);
-    isOffline = prompt_tokens > 25_000 && longest < 34_000;
-    if (++written > 16) return 'The end.';
+    if (++written > 12) return 'The end.';
     const call = { name: 'write_file', args: { path: `${written}.md`, content: 'And so on. '.repeat(1000) } };
     return { toolCalls: [call], usage: { prompt_tokens, completion_tokens: 2750 } };
   });
   const config = { providerId: 'played', modelId: 'played-large', contextWindow };
-  expect(await answer({ text: 'Write a book', config })).toBe('answered');
-  expect(longest).toBeGreaterThan(34_000);
+  expect(await answer({ text: 'Write a book', config, onWaiting: () => {} })).toBe('answered');
+  expect(summaries).toBeGreaterThan(3);
   expect(longest).toBeLessThan(contextWindow);
+});
+
+test('a compaction that makes no room, because the tools fill the context, is not repeated', async () => {
+  const { model, answer } = await prepare();
+  const contextWindow = 16_000;
+  saveModels(modelSettings(model).models.map((one) => ({ ...one, contextWindow })));
+  let written = 0;
+  model.replyTo(/Write a book/, ({ system }) => {
+    if (system.startsWith('你是一个对话摘要专家')) return 'They wrote.';
+    if (++written > 8) return 'The end.';
+    const call = { name: 'write_file', args: { path: `${written}.md`, content: 'And so on. '.repeat(500) } };
+    return { toolCalls: [call], usage: { prompt_tokens: 15_000, completion_tokens: 500 } };
+  });
+  const config = { providerId: 'played', modelId: 'played-large', contextWindow };
+  expect(await answer({ text: 'Write a book', config })).toBe('answered');
+  expect(model.requests.filter(({ system }) => system.startsWith('你是一个对话摘要专家'))).toHaveLength(1);
 });
 
 test.each([

@@ -101,10 +101,7 @@ async function work(request: UnattendedRequest, run: ActiveChatRun, sender: Even
     goal,
     isOffered: isSkillOffered,
   });
-  const getContext = () =>
-    [buildContextText({ ...describeMoment(vaultPath, session), news }), extraContext]
-      .filter(Boolean)
-      .join('\n\n');
+  const context = buildContextText({ ...describeMoment(vaultPath, session), news });
   await runAgentChat({
     run,
     sender,
@@ -113,8 +110,7 @@ async function work(request: UnattendedRequest, run: ActiveChatRun, sender: Even
     typedText: text,
     config,
     systemPrompt,
-    perTurnContext: getContext(),
-    getLastingContext: getContext,
+    perTurnContext: [context, extraContext].filter(Boolean).join('\n\n'),
     replies: NOBODY,
     isUnattended: true,
     selectedTools: request.tools,

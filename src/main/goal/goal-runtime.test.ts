@@ -128,7 +128,6 @@ async function goalRun(judge: Reply, answers: Reply[], more: Partial<GoalRun> = 
     providerId: 'played',
     modelName: 'played-large',
     signal: new AbortController().signal,
-    compactIfDue: async () => true,
     countTokens: () => sumTokenUsage(agent.state.messages)?.total ?? 0,
     isAwaited: () => false,
     ...more,
@@ -198,22 +197,6 @@ test('a change of the goal by the person during the call of the judge is kept', 
   await pursueGoal(run);
   expect(prompts()).toEqual(['Begin']);
   expect(goal()).toMatchObject({ status: 'paused', pausedReason: 'user', turnsUsed: 0 });
-});
-
-test('the next prompt waits for the compaction, and is not sent when that returns false', async () => {
-  const summary: Message = { role: 'user', content: 'So far: one chapter.', timestamp: 0 };
-  let requests = 0;
-  const { run, agent, goal, prompts } = await goalRun(goOn, ['Chapter two.'], {
-    compactIfDue: async () => {
-      expect(goal()?.turnsUsed).toBe(++requests);
-      agent.state.messages = [summary];
-      return requests === 1;
-    },
-  });
-  await pursueGoal(run);
-  expect(prompts()).toHaveLength(2);
-  expect(agent.state.messages).toEqual([summary]);
-  expect(goal()).toMatchObject({ status: 'active', turnsUsed: 2 });
 });
 
 test('one failed turn is retried, a second in a row fails the run', async () => {

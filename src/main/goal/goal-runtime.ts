@@ -29,11 +29,6 @@ export interface GoalRun {
   modelName: string;
   /** Fires when the person stops the run. */
   signal: AbortSignal;
-  /**
-   * Called before each further prompt: compacts the session when its context has grown too long, and gives the rebuilt
-   * context to the agent. False ends the loop; an error fails the whole run.
-   */
-  compactIfDue: () => Promise<boolean>;
   /** Tokens of all model calls of the run so far, including those of its sub-agents. */
   countTokens: () => number;
   /** Whether a message of the person waits for the end of the run. */
@@ -46,7 +41,7 @@ export interface GoalRun {
  * does a message that waits: its own run answers it, and then goes on with the goal.
  */
 export async function pursueGoal(run: GoalRun): Promise<void> {
-  const { agent, session, sender, signal, compactIfDue, countTokens, isAwaited } = run;
+  const { agent, session, sender, signal, countTokens, isAwaited } = run;
   const goal = session.getLastSessionMeta()?.goal;
   if (!goal || !getGoalSettings().enabled) return;
 
@@ -73,7 +68,6 @@ export async function pursueGoal(run: GoalRun): Promise<void> {
     if (next.status === 'done') return;
     if (next.status !== 'active') break;
 
-    if (!(await compactIfDue()) || !getActiveGoal()) break;
     if (isAwaited()) return; // also after a failed turn, which the waiting message retries
     await agent.prompt(buildContinuePrompt(next));
     const failedBefore = failure !== undefined;

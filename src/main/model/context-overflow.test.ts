@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { contextWindowIn, isContextOverflowError } from './context-overflow';
+import { isContextOverflowError } from './context-overflow';
 
 test.each([
   ['Provider finish_reason: model_context_window_exceeded', true],
@@ -21,16 +21,3 @@ test.each([
     isOverflow,
   ]);
 });
-
-test.each([
-  ["This model's maximum context length is 8192 tokens. However, you requested 10000 tokens", 8192],
-  ['prompt is too long: 210000 tokens > 200000 maximum', 200_000],
-  ['the request exceeds the available context size (4096 tokens), try increasing it', 4096],
-  ['the request exceeds the available context size. n_ctx: 4096', undefined],
-  ['The input token count (1200000) exceeds the maximum number of tokens allowed (1048576).', 1_048_576],
-  ['Your request exceeded model token limit: 131072 (requested: 140000)', 131_072],
-  ['Range of input length should be [1, 30720]', 30_720],
-  ["This model's maximum prompt length is 131072 but the request contains 537812 tokens.", 131_072],
-  ['Too many tokens', undefined],
-  ['429: limit: 5000 requests', undefined],
-])('%j names the window %j', (refusal, tokens) => expect(contextWindowIn(refusal)).toBe(tokens));

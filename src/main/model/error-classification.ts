@@ -63,7 +63,7 @@ const KINDS: Kind[] = [
   },
   {
     ...AI_ERRORS.contextOverflow,
-    failures: [FAILURES.wasTooLong, FAILURES.tooLongForModel],
+    failures: [FAILURES.tooLongForModel],
     keywords: [...OVERFLOWS, 'token limit', 'max_tokens'],
     isRecordedInChinese: true,
   },

@@ -28,7 +28,7 @@ export interface AgentState {
   model: ModelRecord;
   systemPrompt: string;
   tools: AgentTool[];
-  /** The whole conversation. May be replaced between two prompts. */
+  /** The whole conversation. May be replaced between two prompts, and by `stream` before it answers. */
   messages: Message[];
   /** Why the last prompt failed or was stopped. */
   errorMessage?: string;

@@ -7,7 +7,7 @@ import { messageOf } from '../../../shared/values';
 import { log } from '../../logging/logger';
 import { chooseSummaryModel, contextWindowOf } from '../../model/choose-model';
 import { isSameModel, type ModelSetting } from '../../model/model-access';
-import { CONTEXT_WINDOW_USAGE_CAP, estimateContextMessagesTokens } from '../../model/token-estimation';
+import { estimateContextMessagesTokens } from '../../model/token-estimation';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import * as settings from '../../settings/config-store';
 import { findCutAfterOverflow, findCutPoint, type CutPoint } from './compaction-cut';
@@ -27,7 +27,7 @@ const MAX_QUOTE_RATIO_AFTER_OVERFLOW = 0.25;
 export interface CompactOptions {
   /** For a manual compaction: compacts even where that saves little. */
   force?: boolean;
-  /** For a context overflow error: compacts as much as necessary, regardless of the estimated size. */
+  /** For a full context window: compacts as much as necessary, regardless of the estimated size. */
   afterOverflow?: boolean;
   /** The model of the conversation, which writes the summary where no secondary model is set, or where that fails. */
   chatModel?: ModelSetting;
@@ -36,6 +36,8 @@ export interface CompactOptions {
   /** Additional instructions for the summary. */
   instructions?: string;
   signal?: AbortSignal;
+  /** How long the summary waits for its model. */
+  patienceMs?: number;
 }
 
 /**
@@ -71,21 +73,8 @@ export class CompactService {
     );
   }
 
-  /**
-   * Whether a request of that many tokens would hardly fit the context window, and a compaction makes room. The history of
-   * a small window is too short for an ordinary one.
-   */
-  isNearOverflow(tokensUsed: number, chatModel: ModelSetting): boolean {
-    const contextWindow = this.getContextWindow(chatModel.modelId, chatModel.providerId);
-    return tokensUsed >= contextWindow * CONTEXT_WINDOW_USAGE_CAP && this.canRecover(chatModel);
-  }
-
-  /** Whether the history is long enough to be the cause of a context overflow. */
-  canRecover(chatModel?: ModelSetting): boolean {
-    return this.canCompact({ afterOverflow: true, chatModel });
-  }
-
-  private canCompact(options: CompactOptions): boolean {
+  /** Whether there is enough to summarise. */
+  canCompact(options: CompactOptions): boolean {
     const [session, model] = [this.getSession(), this.getSecondaryModel(options.chatModel)];
     return (
       session !== undefined && model !== undefined && this.findCut(session, model, options) !== undefined
@@ -118,7 +107,7 @@ export class CompactService {
     options: CompactOptions,
   ): Promise<CompactResult> {
     const totalEntries = session.getEntries().length;
-    const { instructions, signal, chatModel, isWorking = false, afterOverflow, force } = options;
+    const { instructions, signal, patienceMs, chatModel, isWorking = false, afterOverflow, force } = options;
     const model = this.getSecondaryModel(chatModel);
     if (!model) throw errorOf(FAILURES.noModelToCompact);
     const cut = this.findCut(session, model, options);
@@ -130,7 +119,7 @@ export class CompactService {
     const history = { session, entries: this.entriesOf(session), cut, isGoingOn };
     const summarizeWith = (writer: ModelSetting) => {
       const contextWindow = this.getContextWindow(writer.modelId, writer.providerId);
-      return summarizeHistory(history, { model: writer, contextWindow, instructions, signal });
+      return summarizeHistory(history, { model: writer, contextWindow, instructions, signal, patienceMs });
     };
     const { text, tokensBefore } = await summarizeWith(model).catch((error: unknown) => {
       if (signal?.aborted || !chatModel || isSameModel(chatModel, model)) throw error;
@@ -151,13 +140,13 @@ export class CompactService {
   private findCut(
     session: MarigroveSessionManager,
     { modelId, providerId }: ModelSetting,
-    { force, afterOverflow }: CompactOptions,
+    { force, afterOverflow, isWorking }: CompactOptions,
   ): CutPoint | undefined {
     const entries = this.entriesOf(session);
     const threshold = settings.getAutoCompactTokenThreshold();
     const limits = { threshold, contextWindow: this.getContextWindow(modelId, providerId) };
     const cut = afterOverflow
-      ? findCutAfterOverflow(entries, limits)
+      ? findCutAfterOverflow(entries, limits, { isWorking })
       : findCutPoint(entries, limits, { force });
     logger.debug(cut ? `Cut after ${cut.toCompact.length} messages` : 'Nothing to compact');
     return cut;

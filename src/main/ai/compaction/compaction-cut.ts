@@ -61,14 +61,17 @@ export function findCutPoint(
 /**
  * Finds the cut point after a context overflow error, when the token estimate was too low. Keeps at most half of the
  * history, so that repeated compactions always terminate; a single message that is too long is compacted as well.
- * Undefined when the history is too short to be the cause.
+ * A question on which the agent has not begun to work stays. Undefined when the history is too short to be the cause.
  */
 export function findCutAfterOverflow(
   entries: readonly SessionEntry[],
   limits: CutLimits,
+  { isWorking = false } = {},
 ): CutPoint | undefined {
   const messages = entries.filter(isMessageEntry);
-  const sizes = messages.map(({ message }) => estimateMessageTokens(message));
+  const isNewlyAsked = isWorking && messages.at(-1)?.message.role === 'user';
+  const older = isNewlyAsked ? messages.slice(0, -1) : messages;
+  const sizes = older.map(({ message }) => estimateMessageTokens(message));
   const history = sum(sizes.slice(countCompacted(entries)));
   if (history < KEEP_RECENT_MIN_TOKENS) return undefined;
 
@@ -76,9 +79,9 @@ export function findCutAfterOverflow(
   let recent = 0;
   const fitting = sizes.findLastIndex((size) => (recent += size) > room) + 1;
   const next = (role: StoredRole) =>
-    messages.findIndex((entry, index) => index >= fitting && entry.message.role === role);
+    older.findIndex((entry, index) => index >= fitting && entry.message.role === role);
   const cut = [next('user'), next('assistant')].find((index) => index >= 0);
-  return cutAt(messages, cut ?? messages.length);
+  return cutAt(messages, cut ?? older.length);
 }
 
 const tokensToKeep = ({ threshold, contextWindow }: CutLimits): number =>

@@ -47,6 +47,8 @@ export interface SummaryRequest {
   /** Additional instructions from the person. */
   instructions?: string;
   signal?: AbortSignal;
+  /** How long each request waits for its model. */
+  patienceMs?: number;
 }
 
 /**
@@ -94,7 +96,7 @@ function countFitting(transcript: readonly string[], room: number): number {
 }
 
 async function generateSummary(transcript: string, request: SummaryRequest): Promise<string> {
-  const { model, instructions, signal } = request;
+  const { model, instructions, signal, patienceMs } = request;
   const conversation = `以下是需要压缩的对话：\n\n${transcript}`;
   const answer = askOnce({
     config: model,
@@ -103,6 +105,7 @@ async function generateSummary(transcript: string, request: SummaryRequest): Pro
     temperature: TEMPERATURE,
     maxTokens: maxSummaryTokens(request),
     signal,
+    patienceMs,
     title: 'Marigrove AI Compact',
     trace: {
       name: 'session.compact',

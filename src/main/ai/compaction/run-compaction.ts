@@ -1,17 +1,12 @@
 import type { EventSink } from '../../../platform/desktop/types';
-import { isUnreachable } from '../../../platform/llm';
-import { FAILURES } from '../../../shared/failures';
-import { messageOf } from '../../../shared/values';
 import { log } from '../../logging/logger';
-import { contextWindowIn } from '../../model/context-overflow';
 import type { ModelSetting } from '../../model/model-access';
+import { CONTEXT_WINDOW_USAGE_CAP } from '../../model/token-estimation';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import { CompactService } from './compact-service';
+import { compactionLimitOf } from './compaction-limit';
 
 const logger = log.scope('ai-agent');
-
-/** The estimate for tools is up to twice too high, and a compaction that would help must not be left out. */
-const CERTAIN_OVERHEAD = 0.5;
 
 interface CompactingRun {
   sender: EventSink;
@@ -21,26 +16,17 @@ interface CompactingRun {
   signal: AbortSignal;
   /** Earlier compactions that this model does not need. */
   opened?: ReadonlySet<string>;
-  /** Estimated tokens of the question, and of the system prompt and the tools, which a new conversation needs as well. */
-  questionTokens?: number;
-  overheadTokens?: number;
+  /** How long a summary waits for its model. */
+  getPatienceMs: () => number | undefined;
 }
 
 /**
- * Automatic compaction during one run, which keeps the conversation within the context window of its model. An aborted
- * run leaves a pending compaction to the next run.
+ * Automatic compaction during one run, which keeps the conversation within the context window of its model. One that has failed
+ * or made no room is not repeated before the model refuses a call.
  */
 export class RunCompaction {
-  private isDue = false;
-  /** No compaction helps in this run. The conversation goes on as it is while it fits the context window. */
-  private hasFailed = false;
-  private hasCompacted = false;
-  /** No request was counted since the last compaction. */
-  private isFresh = false;
-  /** A compaction after which the model takes one request only has made no room. */
-  private requestsSinceRecovery = Infinity;
-  private tokens = 0;
-  private hasAnswered = false;
+  private isFutile = false;
+  private hasJustCompacted = false;
   private readonly service: CompactService;
 
   constructor(private readonly run: CompactingRun) {
@@ -52,107 +38,39 @@ export class RunCompaction {
   }
 
   /**
-   * Checks the token count of the next request. `lastRequest` is that of the last one, 0 if the endpoint counts none.
-   * Returns true when the agent has to pause for a compaction.
+   * Compacts when a call of that many tokens would be too long; infinite after the model has refused one. Returns true when the
+   * context has to be built again. Rejects when the summary fails and the call does not fit without it. `isWorking` is false
+   * before the question is stored, and once it is answered.
    */
-  checkTokenCount(tokens: number, lastRequest?: number): boolean {
-    this.tokens = tokens;
-    this.hasAnswered ||= lastRequest !== undefined;
-    const isTooLong = (count: number) =>
-      count > 0 &&
-      !this.hasFailed &&
-      !this.isRequestTooLong() &&
-      (this.shouldAutoCompact(count) || this.service.isNearOverflow(count, this.run.model));
-    // A compaction that made no room is not repeated: the system prompt and the tools may take up all of it.
-    if (this.isFresh && isTooLong(lastRequest ?? 0)) this.hasFailed = true;
-    this.isFresh &&= !lastRequest;
-    if (lastRequest !== undefined) this.requestsSinceRecovery += 1;
-    const isLong = isTooLong(tokens);
-    this.isDue ||= isLong;
-    return isLong;
-  }
-
-  /**
-   * Returns true when the history was compacted, so that the context has to be built again. Rejects when the summary
-   * fails and the conversation does not fit the context window without it. `isWorking` is false before the question is stored,
-   * and once it is answered.
-   */
-  async compactIfDue({ isWorking = true } = {}): Promise<boolean> {
-    if (!this.isDue || this.run.signal.aborted) return false;
-    this.isDue = false;
-    const { signal, model: chatModel } = this.run;
-    const afterOverflow = !this.shouldAutoCompact(this.tokens);
+  async makeRoomFor(tokens: number, { isWorking = true } = {}): Promise<boolean> {
+    const { model, signal, getPatienceMs } = this.run;
+    const isFull = tokens >= this.contextWindow * CONTEXT_WINDOW_USAGE_CAP;
+    const isDue = isFull || tokens >= compactionLimitOf(model);
+    const options = { afterOverflow: isFull, isWorking, chatModel: model };
+    if (!isDue || (this.isFutile && tokens < Infinity) || signal.aborted) return false;
+    if (!this.service.canCompact(options)) return false;
     try {
       logger.info('Auto-compacting...');
-      await this.service.compact(undefined, { afterOverflow, signal, chatModel, isWorking });
+      await this.service.compact(undefined, { ...options, signal, patienceMs: getPatienceMs() });
       logger.info('Auto-compact succeeded');
-      this.isFresh = true;
-      this.hasCompacted = true;
+      this.hasJustCompacted = true;
       return true;
     } catch (error) {
-      if (this.run.signal.aborted) return false;
+      if (signal.aborted) return false;
       logger.error('Auto-compact failed:', error);
-      this.hasFailed = !isUnreachable(messageOf(error)); // the network may be back for the next one
-      if (this.tokens < this.contextWindow) return false;
+      this.isFutile = true;
+      if (tokens < this.contextWindow) return false;
       throw error;
     }
   }
 
-  /**
-   * Compacts after a context overflow error. The request has already failed, but the next one should fit. Returns whether
-   * that succeeded; it is not tried again before the work has gone on.
-   */
-  async recover(cause?: unknown, { isWorking = true } = {}): Promise<boolean> {
-    if (this.isRequestTooLong(cause) || this.requestsSinceRecovery < 2) return false;
-    if (!this.service.canRecover(this.run.model)) return false;
-    this.requestsSinceRecovery = 0;
-    logger.warn('Context overflow detected, force-compacting session for recovery');
-    const { signal, model: chatModel } = this.run;
-    const compacting = this.service.compact(undefined, {
-      afterOverflow: true,
-      signal,
-      chatModel,
-      isWorking,
-    });
-    return compacting.then(
-      () => (this.hasCompacted = !signal.aborted),
-      (error: unknown) => {
-        logger.warn('Force-compact on overflow failed:', error);
-        return false;
-      },
-    );
-  }
-
-  /** Compacts after a context overflow error that ends the run, and returns the error with what would help. */
-  async recoverFrom(cause: unknown): Promise<unknown> {
-    const isRepeated = this.hasCompacted;
-    const { questionTokens = 0, overheadTokens = 0 } = this.run;
-    const hasRoom = await this.recover(cause, { isWorking: false });
-    const { toolsTooLong, messageTooLong, tooLongForModel, wasTooLong } = FAILURES;
-    const isMostlyQuestion = questionTokens > overheadTokens * CERTAIN_OVERHEAD;
-    const failure =
-      (this.isRequestTooLong(cause) && isMostlyQuestion && messageTooLong) ||
-      ((this.isRequestTooLong(cause) || overheadTokens >= this.contextWindow) && toolsTooLong) ||
-      (isRepeated && tooLongForModel) ||
-      (hasRoom && wasTooLong);
-    return failure ? new Error(`${failure.text} (${messageOf(cause)})`, { cause }) : cause;
-  }
-
-  /**
-   * Whether no compaction helps, because the request exceeds the context window also without any history. A refusal may name
-   * the real one.
-   */
-  private isRequestTooLong(refusal?: unknown): boolean {
-    const { questionTokens = 0, overheadTokens = 0 } = this.run;
-    const limit = Math.min(this.contextWindow, contextWindowIn(messageOf(refusal)) ?? Infinity);
-    return !this.hasAnswered && questionTokens + overheadTokens * CERTAIN_OVERHEAD >= limit;
+  /** Takes the tokens that the model has read for an answer. The system prompt and the tools alone may be too long. */
+  noteAnswer(tokens = 0): void {
+    if (this.hasJustCompacted && tokens >= compactionLimitOf(this.run.model)) this.isFutile = true;
+    this.hasJustCompacted = false;
   }
 
   private get contextWindow(): number {
     return this.service.getContextWindow(this.run.model.modelId, this.run.model.providerId);
-  }
-
-  private shouldAutoCompact(tokens: number): boolean {
-    return this.service.shouldAutoCompact(tokens, this.run.model.modelId, this.run.model.providerId);
   }
 }

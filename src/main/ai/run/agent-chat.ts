@@ -1,6 +1,12 @@
 import { randomUUID } from 'node:crypto';
 
-import { Agent, endsSilently, type AgentTool, type BeforeToolCall } from '../../../platform/agent';
+import {
+  Agent,
+  endsSilently,
+  type AgentOptions,
+  type AgentTool,
+  type BeforeToolCall,
+} from '../../../platform/agent';
 import type { EventSink } from '../../../platform/desktop/types';
 import { type Message, type Usage, type UserMessage } from '../../../platform/llm';
 import { FAILURES, errorOf } from '../../../shared/failures';
@@ -11,7 +17,6 @@ import { failureOf, isPursuingGoal, pursueGoal } from '../../goal/goal-runtime';
 import { traceAgent } from '../../langfuse/trace-agent';
 import { log } from '../../logging/logger';
 import { awaitMcpTools } from '../../mcp/mcp-system';
-import { isContextOverflowError, isRequestTooLarge } from '../../model/context-overflow';
 import { buildCustomModel, isSameModel, type ModelSetting } from '../../model/model-access';
 import { modelStreamOf, UNATTENDED_PATIENCE_MS } from '../../model/model-stream';
 import {
@@ -30,12 +35,12 @@ import { RunCompaction } from '../compaction/run-compaction';
 import { buildContextFromSession, type PlainMessage } from '../context/context-messages';
 import type { ProcessedImage } from '../context/images';
 import { withAttached } from '../context/sent-files';
-import { askThroughCompactions } from './ask-through-compactions';
 import { describeCall, endChatTrace, openChatTrace } from './chat-trace';
 import { followAgent, type TextDeltaListener } from './follow-agent';
 import { LiveMessage } from './live-message';
 import type { PendingReplies } from './pending-replies';
 import { withoutRefusedParts } from './refused-parts';
+import { withRoom } from './with-room';
 
 const logger = log.scope('ai-agent');
 
@@ -62,8 +67,6 @@ export interface AgentChat {
   systemPrompt: string;
   /** Put before the question and never stored. */
   perTurnContext?: string;
-  /** The part of it that a goal still needs when the conversation was compacted. */
-  getLastingContext?: () => string | Promise<string>;
   /** Stored beside the question. The model gets their paths, also with later questions. */
   sent?: SentFiles;
   /** The pictures among them. Only for models with vision. */
@@ -114,90 +117,77 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
   const questionTokens = estimateMessageTokens({ content: prompt });
   const overheadTokens = estimateSystemOverhead({ systemPrompt: chat.systemPrompt, tools });
   const opened = session && findNeedlessCompactions(session, config, questionTokens + overheadTokens);
-  const compaction = new RunCompaction({
-    sender,
-    session,
-    model: config,
-    signal,
-    opened,
-    questionTokens,
-    overheadTokens,
-  });
+  // Somebody who has just asked wants to know soon what is wrong. A goal is pursued while nobody looks.
+  let hasAnswered = false;
+  const isAlone = () => chat.onWaiting !== undefined || (hasAnswered && isPursuingGoal(session));
+  const getPatienceMs = () => (isAlone() ? UNATTENDED_PATIENCE_MS : undefined);
+  const compaction = new RunCompaction({ sender, session, model: config, signal, opened, getPatienceMs });
   let context = await buildContext(chat, opened);
-  compaction.checkTokenCount(estimateContext(chat, context, tools) + questionTokens);
-  if (await compaction.compactIfDue({ isWorking: false })) context = await buildContext(chat, opened);
+  const expected = estimateContext(chat, context, tools) + questionTokens;
+  if (await compaction.makeRoomFor(expected, { isWorking: false }))
+    context = await buildContext(chat, opened);
   await storeQuestion(chat);
 
   const live = new LiveMessage(sender, sessionId, chat.assistantMessageId, !chat.isUnattended);
   if (signal.aborted) return live.end('done');
 
   const trace = openChatTrace(chat);
-  const agent = createAgent(chat, context, tools, beforeToolCall, prompt);
-  traceAgent(agent, trace, () => describeCall(agent));
-  if (sessionId) activeChatRuns.start(sessionId, agent);
-
   let usage: Usage | undefined;
   /** The size of the context as the window shows it. */
   let used = 0;
+  const calls = modelStreamOf(config, { takenIds: callIds, getPatienceMs, onWaiting: chat.onWaiting });
+  const stream = withRoom(withoutRefusedParts(calls, prompt), {
+    compaction,
+    rebuildContext: () => {
+      [usage, used] = [undefined, 0]; // they counted messages that are now compacted
+      return buildContext(chat, opened);
+    },
+    getState: () => agent.state,
+    question: prompt,
+    askedText: questionOf(chat)?.content ?? '',
+    getShellFolder: () => session?.getShellFolder(),
+  });
+  const agent = createAgent(chat, context, tools, beforeToolCall, stream);
+  traceAgent(agent, trace, () => describeCall(agent));
+  if (sessionId) activeChatRuns.start(sessionId, agent);
+
   const onTurn = (counted?: Usage) => {
+    hasAnswered = true;
     usage = counted ?? usage;
     const reported = counted ? tokensOf(counted) : 0;
     spentTokens += reported;
-    const next = countNextRequest(agent.state);
-    used = reported || next;
+    used = reported || countNextRequest(agent.state);
     sender.send(IPC_CHANNELS.AI_TOKEN_USAGE, { sessionId, used, total: getAutoCompactTokenThreshold() });
-    if (!compaction.checkTokenCount(next, counted?.input ?? 0)) return;
-    logger.info('The context has to be compacted before the next model call. Tokens:', next);
-    agent.abort();
   };
   const work = followAgent(agent, { live, session, onTextDelta: chat.onTextDelta, onTurn });
-  const rebuildContext = async () => {
-    agent.state.messages = await buildContext(chat, opened);
-    [usage, used] = [undefined, 0]; // they counted messages that are now compacted
-  };
-  const { isUnattended, getLastingContext = () => '' } = chat;
-  const { ask, askOn, compactIfDue } = askThroughCompactions({
-    agent,
-    compaction,
-    rebuildContext,
-    getLastingContext,
-    askedText: questionOf(chat)?.content ?? '',
-    getShellFolder: () => session?.getShellFolder(),
-    signal,
-    isUnattended,
-  });
 
   try {
     if (!config.modelId) throw errorOf(FAILURES.noModel);
-    await ask(prompt);
+    await agent.prompt(prompt);
     const failure = failureOf(agent.state.messages);
     if (failure) throw new Error(failure);
     // Only a window shows the reasoning.
-    const isEmpty = !work.textDeltas && !work.toolCalls && (isUnattended || !work.reasoningDeltas);
+    const isEmpty = !work.textDeltas && !work.toolCalls && (chat.isUnattended || !work.reasoningDeltas);
     if (isEmpty && !signal.aborted) throw errorOf(FAILURES.emptyAnswer);
     if (!signal.aborted) chat.onAnswered?.();
     if (session) {
       const { providerId, modelId: modelName } = config;
       await pursueGoal({
-        agent: { state: agent.state, prompt: askOn },
+        agent,
         session,
         sender,
         providerId,
         modelName,
         signal,
-        compactIfDue,
         countTokens: () => spentTokens,
         isAwaited: () => activeChatRuns.isAwaited(sessionId),
       });
     }
-    if (!isUnattended && endsSilently(agent.state.messages)) throw errorOf(FAILURES.silentAfterTools);
+    if (!chat.isUnattended && endsSilently(agent.state.messages)) throw errorOf(FAILURES.silentAfterTools);
     if (used > 0) storeUsage(chat, used, usage);
     // The answer is complete: a compaction that fails now is a notice in the window, not an error of the answer.
-    await compaction.compactIfDue({ isWorking: false }).catch(() => {});
-  } catch (cause) {
-    const isTooLong =
-      isContextOverflowError(cause) || (isRequestTooLarge(cause) && typeof prompt === 'string');
-    const error = isTooLong ? await compaction.recoverFrom(cause) : cause;
+    await compaction.makeRoomFor(countNextRequest(agent.state), { isWorking: false }).catch(() => {});
+  } catch (error) {
     live.end('error');
     trace.fail(error);
     throw error;
@@ -209,31 +199,23 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
 }
 
 function createAgent(
-  { session, config, systemPrompt, onWaiting }: AgentChat,
+  { config, systemPrompt }: AgentChat,
   messages: Message[],
   tools: AgentTool[],
   beforeToolCall: BeforeToolCall,
-  question: UserMessage['content'],
+  stream: AgentOptions['stream'],
 ): Agent {
   const model = buildCustomModel(config);
-  // Somebody who has just asked wants to know at once what is wrong. A goal is pursued while nobody looks.
-  let hasAnswered = false;
-  const isAlone = () => onWaiting !== undefined || (hasAnswered && isPursuingGoal(session));
-  const getPatienceMs = () => (isAlone() ? UNATTENDED_PATIENCE_MS : undefined);
-  const stream = modelStreamOf(config, { takenIds: callIds, getPatienceMs, onWaiting });
   const agent: Agent = new Agent({
     model,
     systemPrompt,
     tools,
     messages,
-    stream: withoutRefusedParts(stream, question),
+    stream,
     beforeToolCall,
     limitResult: (result, call) =>
       limitResultsFor(model.contextWindow, countNextRequest(agent.state))(result, call),
     toolTimeLimitMs: TOOL_TIME_LIMIT_MS,
-  });
-  agent.subscribe((event) => {
-    hasAnswered ||= event.type === 'message_end' && !event.message.errorMessage;
   });
   return agent;
 }

@@ -281,18 +281,11 @@ test('a task and its goal go on through a compaction, and the typed command is k
   expect(session.getFirstMessage()).toBe('/goal Write a book');
   expect(model.requests[0]?.question).toBe('/goal Write a book');
   expect(session.getLastSessionMeta()?.goal).toMatchObject({ status: 'done', turnsUsed: 2 });
-  const goesOn = model.requests.find(({ question }) => question.startsWith('【续跑】'));
-  expect(goesOn?.messages.map(({ role }) => role)).toEqual([
-    'system',
-    'user',
-    'assistant',
-    'tool',
-    'assistant',
-    'user',
-  ]);
-  expect(goesOn?.messages[1]?.text).toContain('[Previous conversation summary');
-  expect(goesOn?.messages[4]?.text).toBe('(paused)'); // nobody has stopped it
-  expect(goesOn?.question).toMatch(/^【续跑】.*\nYour commands run in: \/srv\n/);
+  const goesOn = model.requests.find(({ messages }) => messages[1]?.text.includes('【续跑】'));
+  expect(goesOn?.messages.map(({ role }) => role)).toEqual(['system', 'user', 'assistant', 'tool']);
+  expect(goesOn?.messages[1]?.text).toMatch(
+    /^\[Previous conversation summary[^]*\n\n【续跑】.*\nYour commands now run in: \/srv\n\n---\n\n<system-reminder>[^]*\n\n\/goal Write a book$/,
+  );
   expect(model.requests.some(({ question }) => question.startsWith('【目标续跑】'))).toBe(true);
 });
 
@@ -308,10 +301,32 @@ test('work on a long text goes on after a compaction without getting the text tw
   model.reply(step(9000), step(19_500), 'Done.');
   const lines = Array.from({ length: 1000 }, (_, index) => `line ${index}`);
   await say(`Translate this:\n${lines.join('\n')}\nInto German, please.`);
-  const goesOn = model.requests.find(({ question }) => question.startsWith('【续跑】'));
-  const text = JSON.stringify(goesOn?.body.messages);
+  const text = model.requests.at(-1)?.messages[1]?.text ?? '';
   expect(text.split('line 500').length - 1).toBe(1);
-  expect(goesOn?.question).toMatch(/Translate this:[^]*Into German, please\.$/);
+  expect(text).toMatch(/【续跑】[^]*Translate this:[^]*Into German, please\.$/);
+});
+
+test('after a stop in the middle of a summary, the next question is answered', async () => {
+  const { model, session, say, kept } = await openConversation();
+  setAutoCompactTokenThreshold(10_000);
+  onTestFinished(() => setAutoCompactTokenThreshold(100_000));
+  const step = {
+    text: ['So it went on. '.repeat(1000)],
+    toolCalls: [{ name: 'list_files', args: { path: '.' } }],
+    usage: { prompt_tokens: 9500, completion_tokens: 0 },
+  };
+  model.reply(step, step);
+  model.replyTo(/^你是一个对话摘要专家/, { text: 'They', ending: 'silence' });
+  const asked = say('Write a book');
+  await expect.poll(() => model.requests.at(-1)?.system).toMatch(/^你是一个对话摘要专家/);
+  activeChatRuns.stop(session.getSessionId());
+  expect(await asked).toMatchObject([IPC_CHANNELS.AI_STREAM_DONE, {}]);
+
+  model.replyTo(/^你是一个对话摘要专家/, 'They wrote.');
+  model.reply('Here I am.');
+  expect(await say('Are you there?')).toMatchObject([IPC_CHANNELS.AI_STREAM_DONE, {}]);
+  expect(model.requests.at(-1)?.messages[1]?.text).toContain('They wrote.');
+  expect(kept().at(-1)).toBe('assistant: Here I am.');
 });
 
 test('a goal still knows the date after a compaction', async () => {
@@ -327,8 +342,7 @@ test('a goal still knows the date after a compaction', async () => {
   model.reply(chapter(5000), chapter(6000), chapter(12_000), chapter(5000), 'The end.');
   await say('/goal Write a book');
   const goesOn = model.requests.filter(({ question }) => question.startsWith('【目标续跑】'));
-  const bringsDate = goesOn.map(({ messages }) => messages.at(-1)?.text.includes("Today's date is"));
-  expect(bringsDate).toEqual([false, false, true, false]);
+  expect(goesOn.map(({ messages }) => JSON.stringify(messages).includes('【续跑】'))).toContain(true);
   expect(goesOn.every(({ messages }) => JSON.stringify(messages).includes("Today's date is"))).toBe(true);
 });
 

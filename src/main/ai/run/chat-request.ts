@@ -80,9 +80,12 @@ async function askAgent(
     goal: session?.getLastSessionMeta()?.goal,
   });
   const { supportsVision } = config;
-  const lasting = { vaultPath, session, news, projectId, contextWindow: config.contextWindow };
   const turnContext = await buildPerTurnContext({
-    ...lasting,
+    vaultPath,
+    session,
+    news,
+    projectId,
+    contextWindow: config.contextWindow,
     systemPrompt,
     docRefs,
     userText,
@@ -101,7 +104,6 @@ async function askAgent(
     config,
     systemPrompt,
     perTurnContext: [turnContext, notice, lateNotices].filter(Boolean).join('\n\n'),
-    getLastingContext: () => buildPerTurnContext(lasting),
     images,
     sent: sentWith(request),
     replies: windowReplies,

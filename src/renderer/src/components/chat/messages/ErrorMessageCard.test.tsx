@@ -8,7 +8,7 @@ import { ErrorMessageCard } from './ErrorMessageCard';
 const REFUSAL = '400 Bad Request: maximum context length';
 
 test.each<[kind: keyof typeof AI_ERRORS, raw: string, shown: string]>([
-  ['contextOverflow', `${FAILURES.wasTooLong.text} (${REFUSAL})`, FAILURES.wasTooLong.en],
+  ['contextOverflow', `${FAILURES.tooLongForModel.text} (${REFUSAL})`, FAILURES.tooLongForModel.en],
   ['contextOverflow', REFUSAL, `${REFUSAL}This conversation is too long for the model. Start a new`],
   [
     'network',
