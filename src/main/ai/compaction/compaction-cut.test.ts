@@ -69,3 +69,9 @@ test.each<[name: string, conversation: string, cut: string | undefined]>([
 ])('after an overflow, %s becomes at most half as long', (_name, conversation, cut) => {
   expect(findCutAfterOverflow(entriesOf(conversation), LIMITS)?.firstKeptEntryId).toBe(cut);
 });
+
+test('a question that the model has just refused for its length is no part of the summary', () => {
+  const cutIn = (conversation: string) =>
+    findCutAfterOverflow(entriesOf(conversation), LIMITS, { isWorking: true })?.firstKeptEntryId;
+  expect(['u9k a9k u200k', 'u200k', 'u a20k r20k a r'].map(cutIn)).toEqual(['m2', undefined, 'm3']);
+});

@@ -44,11 +44,14 @@ export class RunCompaction {
    */
   async makeRoomFor(tokens: number, { isWorking = true } = {}): Promise<boolean> {
     const { model, signal, getPatienceMs } = this.run;
-    const isFull = tokens >= this.contextWindow * CONTEXT_WINDOW_USAGE_CAP;
-    const isDue = isFull || tokens >= compactionLimitOf(model);
+    if (signal.aborted || (this.isFutile && tokens < Infinity)) return false;
+    const contextWindow = this.service.getContextWindow(model.modelId, model.providerId);
+    const isFull = tokens >= contextWindow * CONTEXT_WINDOW_USAGE_CAP;
     const options = { afterOverflow: isFull, isWorking, chatModel: model };
-    if (!isDue || (this.isFutile && tokens < Infinity) || signal.aborted) return false;
-    if (!this.service.canCompact(options)) return false;
+    const isDue = isFull
+      ? this.service.canCompact(options)
+      : this.service.shouldAutoCompact(tokens, model.modelId, model.providerId);
+    if (!isDue) return false;
     try {
       logger.info('Auto-compacting...');
       await this.service.compact(undefined, { ...options, signal, patienceMs: getPatienceMs() });
@@ -59,7 +62,7 @@ export class RunCompaction {
       if (signal.aborted) return false;
       logger.error('Auto-compact failed:', error);
       this.isFutile = true;
-      if (tokens < this.contextWindow) return false;
+      if (tokens < contextWindow) return false;
       throw error;
     }
   }
@@ -68,9 +71,5 @@ export class RunCompaction {
   noteAnswer(tokens = 0): void {
     if (this.hasJustCompacted && tokens >= compactionLimitOf(this.run.model)) this.isFutile = true;
     this.hasJustCompacted = false;
-  }
-
-  private get contextWindow(): number {
-    return this.service.getContextWindow(this.run.model.modelId, this.run.model.providerId);
   }
 }
