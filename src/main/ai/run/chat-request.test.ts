@@ -289,7 +289,7 @@ test('a task and its goal go on through a compaction, and the typed command is k
   expect(model.requests.some(({ question }) => question.startsWith('【目标续跑】'))).toBe(true);
 });
 
-test('work on a long text goes on after a compaction without getting the text twice', async () => {
+test('work on a long text and a picture goes on after a compaction with both, and each once', async () => {
   const { model, say } = await openConversation();
   setAutoCompactTokenThreshold(20_000);
   onTestFinished(() => setAutoCompactTokenThreshold(100_000));
@@ -300,10 +300,17 @@ test('work on a long text goes on after a compaction without getting the text tw
   });
   model.reply(step(9000), step(19_500), 'Done.');
   const lines = Array.from({ length: 1000 }, (_, index) => `line ${index}`);
-  await say(`Translate this:\n${lines.join('\n')}\nInto German, please.`);
-  const text = model.requests.at(-1)?.messages[1]?.text ?? '';
+  const path = fileURLToPath(
+    new URL('../../../../tests/support/sample-vault/Attachments/balcony.png', import.meta.url),
+  );
+  await say(`Translate this:\n${lines.join('\n')}\nInto German, please.`, {
+    context: { imageRefs: [{ path, mimeType: 'image/png' }] },
+  });
+  const { body = {}, messages = [] } = model.requests.at(-1) ?? {};
+  const text = messages[1]?.text ?? '';
+  expect(countPictures(JSON.stringify(body.messages))).toBe(1);
   expect(text.split('line 500').length - 1).toBe(1);
-  expect(text).toMatch(/【续跑】[^]*Translate this:[^]*Into German, please\.$/);
+  expect(text).toMatch(/【续跑】[^]*Today's date is[^]*Translate this:[^]*Into German, please\./);
 });
 
 test('after a stop in the middle of a summary, the next question is answered', async () => {
