@@ -81,8 +81,8 @@ async function* callModel(
   for (let isWaiting = false; ;) {
     let pauseMs: number | undefined;
     for await (const event of tryOnce(model, context, options, stream)) {
-      const isOver = event.type !== 'done' || event.failure === undefined || signal?.aborted;
-      pauseMs = isOver ? undefined : patience.pauseAfter(event.failure);
+      const failure = event.type === 'done' && !signal?.aborted ? event.failure : undefined;
+      pauseMs = failure === undefined ? undefined : patience.pauseAfter(failure);
       if (pauseMs !== undefined) break;
       if (isWaiting && !signal?.aborted) onWaiting(false);
       isWaiting = false;

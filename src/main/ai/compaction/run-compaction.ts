@@ -46,12 +46,12 @@ export class RunCompaction {
     const { model, signal, getPatienceMs } = this.run;
     if (signal.aborted || (this.isFutile && tokens < Infinity)) return false;
     const contextWindow = this.service.getContextWindow(model.modelId, model.providerId);
+    // The history of a small window is too short for an ordinary compaction.
+    const isOrdinary =
+      tokens < Infinity && this.service.shouldAutoCompact(tokens, model.modelId, model.providerId);
+    const options = { afterOverflow: !isOrdinary, isWorking, chatModel: model };
     const isFull = tokens >= contextWindow * CONTEXT_WINDOW_USAGE_CAP;
-    const options = { afterOverflow: isFull, isWorking, chatModel: model };
-    const isDue = isFull
-      ? this.service.canCompact(options)
-      : this.service.shouldAutoCompact(tokens, model.modelId, model.providerId);
-    if (!isDue) return false;
+    if (!isOrdinary && !(isFull && this.service.canCompact(options))) return false;
     try {
       logger.info('Auto-compacting...');
       await this.service.compact(undefined, { ...options, signal, patienceMs: getPatienceMs() });
