@@ -1,6 +1,8 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
 
-import { expect, test } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
 
 import { openChatScreen } from './support/chat-screen';
 
@@ -21,6 +23,14 @@ const heavy = {
     },
   ],
 };
+
+/** Two kilobytes that repeat themselves 100 million times. */
+const level = (depth: number) => `<g id="g${depth + 1}">${`<use href="#g${depth}"/>`.repeat(10)}</g>`;
+const PICTURE = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 9"><rect id="g0" width="9" height="9"/>${[0, 1, 2, 3, 4, 5, 6, 7].map(level).join('')}</svg>`;
+const web = createServer((_, response) =>
+  response.writeHead(200, { 'content-type': 'image/svg+xml' }).end(PICTURE),
+);
+afterAll(() => void web.close());
 
 test('a chart that would stop the window is not drawn, and a window that was stopped begins anew', async () => {
   const chat = await openChatScreen();
@@ -44,6 +54,12 @@ test('a chart that would stop the window is not drawn, and a window that was sto
     await chat.app.restart();
     await chat.page.waitForSelector('.empty-chat');
   };
+  await beginsAnew();
+
+  await new Promise<void>((resolve) => web.listen(0, '127.0.0.1', resolve));
+  const { port } = web.address() as AddressInfo;
+  chat.model.reply(`They show this: ![Sun](http://127.0.0.1:${port}/sun)`);
+  await chat.send('What does that page say?');
   await beginsAnew();
   const [conversation] = await chat.app.api('conversationList');
 

@@ -49,7 +49,7 @@ export function ImageInMarkdown({ src, alt = '', activeFilePath }: ImageInMarkdo
   const [isOpen, setIsOpen] = useState(false);
   const [isBroken, setIsBroken] = useState(false);
   const [isDrawn, setIsDrawn] = useState(false);
-  const isDrawing = !isDrawn && data?.startsWith('data:image/svg'); // it may stop the window
+  const isDrawing = !isDrawn && data !== undefined; // an SVG may stop the window, and its address need not name it
   useEffect(() => (isDrawing ? beginDrawing() : undefined), [isDrawing]);
   const size = readImageSize(alt);
   const caption = size ? '' : alt;
