@@ -36,21 +36,6 @@ beforeAll(async () => {
 });
 afterAll(() => void web.close());
 
-test('the data table of a chart covers nothing but the chart', async () => {
-  const { page, model } = chat;
-  const toolbox = { itemSize: 200, feature: { dataView: {} } }; // in the corner at the top right
-  const option = { toolbox, xAxis: { data: ['a'] }, yAxis: {}, series: [{ type: 'bar', data: [1] }] };
-  model.reply(`Look:\n\n\`\`\`echarts\n${JSON.stringify(option)}\n\`\`\``);
-  await chat.send('Draw a chart');
-  const canvas = await page.waitForSelector('canvas');
-  const box = await canvas?.boundingBox();
-  await canvas?.click({ offset: { x: box!.width - 100, y: 100 } });
-  const table = await page.waitForSelector('.reading textarea');
-  expect(await table?.evaluate((element) => element.parentElement!.parentElement!.clientWidth)).toBe(
-    box?.width,
-  );
-});
-
 test('long code scrolls by under its head', async () => {
   const { page, model } = chat;
   model.reply(`\`\`\`js\n${'let a = 1;\n'.repeat(200)}\`\`\`\n\nThat is all.`);

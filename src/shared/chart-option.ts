@@ -1,4 +1,4 @@
-import { findEmpty, findUnreadable, readNumbers } from './chart-values';
+import { checkValues, findFunction } from './chart-values';
 import { FAILURES, textOf } from './failures';
 import { isRecord, messageOf, numberOr, textOr } from './values';
 
@@ -41,9 +41,16 @@ export function validateChartOption(json: string, { isStrict = false } = {}): Ch
   }
   if (!isRecord(option)) return { valid: false, errors: [FAILURES.chartNoObject.text] };
   const errors = findErrors(option);
-  const read = isStrict ? option : readNumbers(option);
-  if (errors.length === 0) errors.push(...(isStrict ? findUnreadable(read) : findEmpty(read)));
-  return errors.length > 0 ? { valid: false, errors } : { valid: true, option: read };
+  if (errors.length === 0) errors.push(...findUnreadable(option, isStrict));
+  return errors.length > 0 ? { valid: false, errors } : { valid: true, option };
+}
+
+function findUnreadable(option: Record<string, unknown>, isStrict: boolean): string[] {
+  const values = checkValues(option);
+  const [value] = isStrict || !values.includes(undefined) ? values.filter((one) => one !== undefined) : [];
+  const name = isStrict && findFunction(option);
+  const example = '"{value} €", "{b}: {c}"';
+  return [...(name ? [textOf(FAILURES.chartHasFunction, { name, example })] : []), ...(value ? [value] : [])];
 }
 
 function findErrors(option: Record<string, unknown>): string[] {

@@ -14,9 +14,9 @@ Workflow:
 
 Supported types: line, bar, pie, heatmap, scatter, radar, funnel, gauge, graph, treemap, sunburst, sankey, boxplot, candlestick
 Required: series, a non-empty array; for types on axes, such as line and bar, also xAxis and yAxis
-The window places title, legend and axes and colors texts and background: set none of this. One title, one grid; else two charts.
+The window places title, legend and axes and chooses colors: set none of this. Name colors only where they mean something, such as red for a loss. One title, one grid; else two charts.
 Show at most 12 named categories or slices, the rest summed up, but all days, weeks and months. Long names go on the y axis.
-Write plain numbers, dates like 2026-01-31, and formatters as templates, never functions.
+Write plain numbers, large ones in millions (say so in the title), years as names of a category axis, dates like 2026-01-31, and formatters as templates, never functions.
 Common mistakes: a series without type, an unsupported type, a series without data when there is no dataset, invalid JSON
 
 Example option:

@@ -34,27 +34,11 @@ interface ThemeColors {
   gradientEnd: string;
 }
 
-/** For more than eight series or slices: the colours of the palette, then paler ones, and then stronger ones. */
-const longPalette = ({ palette, cardBg, textColor }: ChartTheme): string[] => [
-  ...palette,
-  ...palette.map((color) => mixColors(color, cardBg, 0.5)),
-  ...palette.map((color) => mixColors(color, textColor, 0.5)),
-];
+/** A soft tone, such as that of a photo's paper. */
+const PAPER = '#F0EEE8';
 
-/**
- * A chart with the colors of the theme and this style, unless its option sets others. One with a timeline has all its
- * settings in `baseOption`, and the library reads none beside it.
- */
-export function withChartDefaults(
-  option: { baseOption?: object },
-  theme: ChartTheme,
-  style: object = {},
-): Record<string, unknown> {
-  const defaults = { color: longPalette(theme), ...style };
-  return option.baseOption
-    ? { ...option, baseOption: { ...defaults, ...option.baseOption } }
-    : { ...defaults, ...option };
-}
+/** Light paper, on which a chart lies that names its own colors, also in a dark window. */
+export const makePaperTheme = (colorTheme: ColorTheme): ChartTheme => PAPERS[colorTheme];
 
 const light = (colors: ThemeColors): ChartTheme => completed(colors, false);
 const dark = (colors: ThemeColors): ChartTheme => completed(colors, true);
@@ -284,3 +268,10 @@ const THEMES: Record<ColorTheme, Record<'light' | 'dark', ChartTheme>> = {
 /** The same record for the same look. */
 export const buildTheme = (isDark: boolean, colorTheme: ColorTheme): ChartTheme =>
   THEMES[colorTheme][isDark ? 'dark' : 'light'];
+
+const PAPERS = Object.fromEntries(
+  Object.entries(THEMES).map(([name, { light: onPaper }]) => [
+    name,
+    { ...onPaper, cardBg: PAPER, tooltipBg: PAPER },
+  ]),
+) as Record<ColorTheme, ChartTheme>;

@@ -2,7 +2,9 @@ import { useEffect, useMemo, useRef, useState } from 'react';
 
 import { validateChartOption } from '../../../../../../shared/chart-option';
 import { describeFailure } from '../../../../../../shared/describe-failure';
-import { useChartTheme } from '../../../../hooks/useChartTheme';
+import { useChartGrounds } from '../../../../hooks/useChartTheme';
+import { makeChartStyle } from '../../../../lib/chart-style';
+import type { ChartTheme } from '../../../../lib/chart-theme';
 import { classNames } from '../../../../lib/class-names';
 import { useLanguage, useText } from '../../../../lib/language';
 import { EChart } from '../../../ui/EChart';
@@ -10,7 +12,7 @@ import { FailureBox, PartErrorBoundary } from '../../../ui/PartErrorBoundary';
 import { useIsGrowing } from '../growing';
 import { arrangeChart } from './arrange-chart';
 import { nameChart } from './chart-names';
-import { dressChart } from './dress-chart';
+import { chooseGround } from './choose-ground';
 import { LoadingBlock } from './LoadingBlock';
 import { sanitizeOption } from './sanitize-option';
 import { tryChart } from './try-chart';
@@ -46,28 +48,58 @@ export function EChartsBlock({ jsonString, compact = false, embedded = false }: 
     const option = sanitizeOption(check.option);
     return (
       <PartErrorBoundary resetOn={option} fallback={(message) => <InvalidChart error={message} />}>
-        <div className="content-card overflow-x-auto p-3">
-          <TestedChart option={option} />
-        </div>
+        <ChartCard option={option} />
       </PartErrorBoundary>
     );
   }, [jsonString]);
   return <div className={classNames(compact ? 'my-2' : 'my-4', !embedded && 'reading-inset')}>{drawn}</div>;
 }
 
+function ChartCard({ option }: { option: object }) {
+  const language = useLanguage();
+  const chart = useMemo(() => arrangeChart(option), [option]);
+  const grounds = useChartGrounds();
+  const theme = chooseGround(option, grounds);
+  const ownGround = { background: theme.cardBg, color: theme.textColor };
+  return (
+    <figure
+      className="content-card overflow-x-auto p-3"
+      style={theme === grounds.window ? undefined : ownGround}
+    >
+      {(chart.title || chart.subtitle) && (
+        <figcaption className="mb-2 text-center">
+          <div className="font-semibold">{chart.title}</div>
+          <small>{chart.subtitle}</small>
+        </figcaption>
+      )}
+      <TestedChart option={chart.option} theme={theme} label={nameChart(option, language)} />
+    </figure>
+  );
+}
+
+interface ChartProps {
+  option: object;
+  theme: ChartTheme;
+  label: string;
+}
+
 const CHART_SIZE = 'relative h-75 min-w-90';
 
-function TestedChart({ option }: { option: object }) {
+function TestedChart({ option, theme, label }: ChartProps) {
   const language = useLanguage();
-  const theme = useChartTheme();
   const place = useRef<HTMLDivElement>(null);
   const [trial, setTrial] = useState<{ option: object; failure?: Error }>();
   useEffect(() => {
     let current = true;
-    const width = place.current?.clientWidth ?? 0;
-    void tryChart({ option, width, language, theme }).then(
-      (failure) => current && setTrial({ option, failure }),
-    );
+    const style = makeChartStyle(theme, language);
+    const width = place.current?.clientWidth || 600; // none where it is hidden
+    void tryChart({
+      option,
+      style,
+      locale: language.toUpperCase(),
+      width,
+      pixelRatio: devicePixelRatio,
+    }).then((failure) => current && setTrial({ option, failure }));
     import('../../../../lib/echarts').catch(() => {}); // preloads; an error shows when it is needed
     return () => {
       current = false;
@@ -75,15 +107,7 @@ function TestedChart({ option }: { option: object }) {
   }, [option]); // eslint-disable-line react/exhaustive-deps -- other colors and words change nothing in how it is drawn
   if (trial?.option !== option) return <div ref={place} aria-busy className={CHART_SIZE} />;
   if (trial.failure) throw trial.failure;
-  return <DressedChart option={option} />;
-}
-
-function DressedChart({ option }: { option: object }) {
-  const language = useLanguage();
-  const theme = useChartTheme();
-  const dressed = useMemo(() => dressChart(option, language, theme), [option, theme, language]);
-  const label = nameChart(option, language);
-  return <EChart option={dressed} arrange={arrangeChart} className={CHART_SIZE} label={label} />;
+  return <EChart option={option} theme={theme} className={CHART_SIZE} label={label} />;
 }
 
 /** A chart in a text. While the text is streaming, an incomplete option shows a loading state instead of an error. */

@@ -1,17 +1,8 @@
 import { isFunctionText } from '../../../../../../shared/chart-values';
 import { isRecord } from '../../../../../../shared/values';
 
-const PLAIN_TAG = String.raw`\/?(?:br|b|strong|i|em)\s*\/?>`;
-const OTHER_TAG = new RegExp(`<(?!${PLAIN_TAG})[a-z/!?][^>]*>?`, 'gi');
-const OTHER_SIGN = new RegExp(`<(?!${PLAIN_TAG})`, 'gi');
 const LINE_BREAK = /<br\s*\/?>/gi;
 const ANY_TAG = /<[a-z/!?][^>]*>?/gi;
-
-type Place = 'canvas' | 'tooltip' | 'data view';
-const PLACES = new Map<string, Place>([
-  ['tooltip', 'tooltip'],
-  ['dataView', 'data view'],
-]);
 
 /** What these parts of an option get, whatever stands in it. */
 const SETTINGS = new Map<string, object>([
@@ -25,28 +16,24 @@ const SETTINGS = new Map<string, object>([
 const WAVES_UNDER_POINTER = { showEffectOn: 'emphasis' };
 
 /**
- * Sanitizes a chart option: no HTML (XSS), which the chart library writes into data tables, where line breaks and bold type
- * stay; no functions; and no endless animations.
+ * Sanitizes a chart option: no HTML (XSS), which the chart library would write into tooltips and into its table of data; no
+ * functions, which in JSON are only text; and no animations of its own, which may be endless.
  */
-export const sanitizeOption = (option: object): object => clean(option, 'canvas') as object;
+export const sanitizeOption = (option: object): object => clean(option, false) as object;
 
-function clean(value: unknown, place: Place): unknown {
-  if (typeof value === 'string') return cleanText(value, place);
-  if (Array.isArray(value)) return value.map((entry) => clean(entry, place));
+function clean(value: unknown, isTooltip: boolean): unknown {
+  if (typeof value === 'string')
+    return isTooltip ? value.replace(LINE_BREAK, '\n').replace(ANY_TAG, '') : value;
+  if (Array.isArray(value)) return value.map((entry) => clean(entry, isTooltip));
   if (!isRecord(value)) return value;
-  // A function in JSON is only text, which would stand in the chart itself.
-  const entries = Object.entries(value).filter(([key, entry]) => !isFunctionText(key, entry));
-  const cleaned = entries.map(([key, entry]) => {
-    // The library writes these colours into a style attribute, where a semicolon would begin another style.
-    if (place === 'data view' && /color$/i.test(key)) return [key, String(entry).split(';')[0]];
-    return [key, withSettings(clean(entry, PLACES.get(key) ?? place), SETTINGS.get(key))];
-  });
+  const entries = Object.entries(value).filter(
+    ([key, entry]) => key !== 'dataView' && !key.startsWith('animation') && !isFunctionText(key, entry),
+  );
+  const cleaned = entries.map(([key, entry]) => [
+    key,
+    withSettings(clean(entry, isTooltip || key === 'tooltip'), SETTINGS.get(key)),
+  ]);
   return { ...Object.fromEntries(cleaned), ...(value.type === 'effectScatter' && WAVES_UNDER_POINTER) };
-}
-
-function cleanText(text: string, place: Place): string {
-  if (place === 'tooltip') return text.replace(LINE_BREAK, '\n').replace(ANY_TAG, '');
-  return place === 'data view' ? text.replace(OTHER_TAG, '').replace(OTHER_SIGN, '&lt;') : text;
 }
 
 function withSettings(part: unknown, settings?: object): unknown {

@@ -1,14 +1,14 @@
 import { errorOf, FAILURES } from '../../../../../../shared/failures';
-import type { Language } from '../../../../../../shared/types/settings';
-import type { ChartTheme } from '../../../../lib/chart-theme';
+import type { ChartStyle } from '../../../../lib/chart-style';
 import { makeTimedWorker } from '../../../../lib/timed-worker';
 
-/** An option, and all that the window draws it with. */
+/** All that the window draws a chart with. */
 export interface ChartTrial {
   option: object;
+  style: ChartStyle;
+  locale: string;
   width: number;
-  language: Language;
-  theme: ChartTheme;
+  pixelRatio: number;
 }
 
 const TIMEOUT_MS = 2000;
@@ -19,8 +19,8 @@ const trials = makeTimedWorker<string>(
 );
 
 /**
- * Draws a chart in a web worker first, with a timeout, and answers why it cannot be drawn. The chart library runs on the
- * main thread, where nothing can stop it, and one large number in an option is enough to block the window for hours.
+ * Draws and paints a chart in a web worker first, with a timeout, and answers why it cannot be drawn. The chart library runs
+ * on the main thread, where nothing can stop it, and one large number in an option is enough to block the window for hours.
  */
 export async function tryChart(trial: ChartTrial): Promise<Error | undefined> {
   let failure: string | undefined;
