@@ -27,9 +27,10 @@ const heavy = {
 /** Two kilobytes that repeat themselves 100 million times. */
 const level = (depth: number) => `<g id="g${depth + 1}">${`<use href="#g${depth}"/>`.repeat(10)}</g>`;
 const PICTURE = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 9"><rect id="g0" width="9" height="9"/>${[0, 1, 2, 3, 4, 5, 6, 7].map(level).join('')}</svg>`;
-const web = createServer((_, response) =>
-  response.writeHead(200, { 'content-type': 'image/svg+xml' }).end(PICTURE),
-);
+const web = createServer(({ url }, response) => {
+  const answerIt = () => response.writeHead(200, { 'content-type': 'image/svg+xml' }).end(PICTURE);
+  setTimeout(answerIt, url === '/late' ? 3_000 : 0); // after the chart around it is there
+});
 afterAll(() => void web.close());
 
 test('a chart that would stop the window is not drawn, and a window that was stopped begins anew', async () => {
@@ -58,9 +59,15 @@ test('a chart that would stop the window is not drawn, and a window that was sto
 
   await new Promise<void>((resolve) => web.listen(0, '127.0.0.1', resolve));
   const { port } = web.address() as AddressInfo;
-  chat.model.reply(`They show this: ![Sun](http://127.0.0.1:${port}/sun)`);
-  await chat.send('What does that page say?');
-  await beginsAnew();
+  const suns = { type: 'pictorialBar', symbol: `image://http://127.0.0.1:${port}/late`, data: [5] };
+  for (const text of [
+    `They show this: ![Sun](http://127.0.0.1:${port}/sun)`,
+    answer({ xAxis: {}, yAxis: { data: ['May'] }, series: [suns] }),
+  ]) {
+    chat.model.reply(text);
+    await chat.send('What does that page say?');
+    await beginsAnew();
+  }
   const [conversation] = await chat.app.api('conversationList');
 
   // As if the layout of its text took for ever.

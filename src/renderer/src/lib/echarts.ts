@@ -94,4 +94,4 @@ register([
   CanvasRenderer,
 ]);
 
-export { type ECharts, init, use as register } from 'echarts/core';
+export { type ECharts, init, setPlatformAPI } from 'echarts/core';

@@ -35,8 +35,9 @@ export function EChart({ option, theme: ownTheme, className, label }: EChartProp
   useEffect(() => {
     let made: ECharts | undefined;
     let left = false;
-    const make = ({ init }: typeof import('../../lib/echarts')) => {
+    const make = ({ init, setPlatformAPI }: typeof import('../../lib/echarts')) => {
       if (left || !place.current) return;
+      setPlatformAPI({ loadImage });
       const style = { ...makeChartStyle(theme, language), animation: !prefersReducedMotion() };
       made = init(place.current, style, { locale: language.toUpperCase() }); // of months, days and its buttons
       setChart(made);
@@ -78,4 +79,20 @@ export function EChart({ option, theme: ownTheme, className, label }: EChartProp
   }, [chart, option]);
 
   return <div ref={place} role="img" aria-label={label} aria-busy={!isDrawn} className={className} />;
+}
+
+/** Loads a picture within a chart. An SVG may stop the window when it is painted. */
+function loadImage(src: string, onLoad: () => void, onError: () => void): HTMLImageElement {
+  const image = new Image();
+  const endDrawing = beginDrawing();
+  image.onload = () => {
+    onLoad();
+    endDrawing();
+  };
+  image.onerror = () => {
+    onError();
+    endDrawing();
+  };
+  image.src = src;
+  return image;
 }

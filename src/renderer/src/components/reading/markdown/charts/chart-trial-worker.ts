@@ -1,14 +1,13 @@
-import { setPlatformAPI } from 'echarts/core';
-
 import { messageOf } from '../../../../../../shared/values';
-import { init } from '../../../../lib/echarts';
+import { init, setPlatformAPI } from '../../../../lib/echarts';
 import { CHART_HEIGHT } from './arrange-chart';
 import type { ChartTrial } from './try-chart';
 
-// A worker has no elements: stand-ins for the canvases of patterns, and for pictures, which are as large as they like.
+// A worker has no elements: these stand in for the canvases of patterns, and for pictures, which the window notes itself.
+const makeCanvas = () => Object.assign(new OffscreenCanvas(1, 1), { setAttribute() {} }) as unknown;
 setPlatformAPI({
-  createCanvas: () => new OffscreenCanvas(1, 1) as unknown as HTMLCanvasElement,
-  loadImage: () => new OffscreenCanvas(1, 1) as unknown as HTMLImageElement,
+  createCanvas: () => makeCanvas() as HTMLCanvasElement,
+  loadImage: () => makeCanvas() as HTMLImageElement,
 });
 
 addEventListener(
@@ -24,7 +23,7 @@ async function findFailure({ option, style, locale, width, pixelRatio }: ChartTr
     const context = canvas.getContext('2d', { willReadFrequently: true })!; // painted here, not on the graphics card
     const chart = init(
       canvas as unknown as HTMLElement,
-      { ...style, animation: false },
+      { ...style, animation: false, progressive: 0 },
       {
         locale,
         width,
