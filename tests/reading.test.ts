@@ -216,10 +216,10 @@ test('the whole conversation is printed, and nothing of the window around it', a
 });
 
 test('a mind map stays where one has scrolled it while the answer goes on', async () => {
-  const levels = Array.from({ length: 12 }, (_, depth) => `${'  '.repeat(depth + 1)}Level number ${depth}`);
+  const names = Array.from({ length: 12 }, (_, at) => `${'  '.repeat((at % 6) + 2)}Number ${at}`); // two long branches
   const words = Array.from({ length: 40 }, () => 'and on ');
   chat.model.reply({
-    text: [`\`\`\`mermaid\nmindmap\n${levels.join('\n')}\n\`\`\`\n\n`, ...words, 'to its end.'],
+    text: [`\`\`\`mermaid\nmindmap\n  Root\n${names.join('\n')}\n\`\`\`\n\n`, ...words, 'to its end.'],
     delayMs: 50,
   });
   await chat.send('Draw a mind map');

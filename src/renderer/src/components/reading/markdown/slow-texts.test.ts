@@ -3,8 +3,8 @@ import { expect, test } from 'vitest';
 import { preprocessObsidianImageEmbeds } from '../obsidian-embed';
 import { endBareAddresses } from './bare-addresses';
 import { nameDiagram } from './charts/chart-names';
-import { keepWords, quoteLabels } from './charts/diagram-words';
-import { ganttLook } from './charts/gantt';
+import { keepTexts } from './charts/diagram-texts';
+import { hasOwnColors } from './charts/mermaid';
 import { makeCutter } from './cut-into-blocks';
 import { preprocessObsidianFootnotes } from './footnotes';
 import { keepFormulas } from './formulas';
@@ -29,18 +29,19 @@ test.each([
   ['open notes', '^[', hasFootnotes],
   ['open charts', '```echarts\n\n', splitSpecialBlocks],
   ['blank lines in a diagram', '\n', (text: string) => nameDiagram(text, 'en')],
-  ['blank lines before a diagram', '\n', (text: string) => keepWords(`${text}1`)],
-  ['line ends in a Gantt chart', '\r', (text: string) => ganttLook(text, 700)],
+  ['blank lines before a diagram', '\n', (text: string) => keepTexts(`${text}1`)],
+  ['blank lines in a colored diagram', '\n', hasOwnColors],
+  ['styles without a color', 'style fill color ', hasOwnColors],
   [
     'blanks between states',
-    `a -->${' '.repeat(900)}: b\r\n`,
-    (text: string) => keepWords(`stateDiagram\n${text}`),
+    `a -->${' '.repeat(190)}: b\n`,
+    (text: string) => keepTexts(`stateDiagram\n${text}`),
   ],
-  ['blanks in a pie', `${' '.repeat(190)}:\n`, (text: string) => quoteLabels(`pie\n${text}`)],
+  ['blanks in a pie', `${' '.repeat(190)}:\n`, (text: string) => keepTexts(`pie\n${text}`)],
   ['addresses before a mark', '，https://', endBareAddresses],
   ['open addresses', 'https://', (text: string) => endBareAddresses(`，${text}`)],
-  ['open nodes', 'a[(', (text: string) => quoteLabels(`graph TD\n${text.replace(/.{999}/g, '$&\n')}`)],
-  ['colons in tasks', ': ', (text: string) => keepWords(`gantt\n${text.replace(/.{999}/g, '$&\n')}`)],
+  ['open nodes', 'a[(', (text: string) => keepTexts(`graph TD\n${text.replace(/.{198}/g, '$&\n')}`)],
+  ['colons', ': #', (text: string) => keepTexts(`sequenceDiagram\n${text.replace(/.{198}/g, '$&\n')}`)],
 ])('a long text of nothing but %s is read in time', (_name, sign, read) => {
   const text = sign.repeat(300_000 / sign.length);
   const started = performance.now();

@@ -1,6 +1,6 @@
 import { Minimize2, RotateCcw, X, ZoomIn, ZoomOut } from 'lucide-react';
 import { Dialog } from 'radix-ui';
-import { type PointerEvent, useState } from 'react';
+import { type CSSProperties, type PointerEvent, useState } from 'react';
 
 import { useText } from '../../../../lib/language';
 import { returnFocus } from '../../../../lib/return-focus';
@@ -25,8 +25,15 @@ const TEXT = {
   },
 };
 
+interface DiagramViewerProps {
+  svg: string;
+  /** Colors other than those of the window. */
+  style?: CSSProperties;
+  onClose: () => void;
+}
+
 /** Full-window viewer of a diagram, with zoom and pan. */
-export function DiagramViewer({ svg, onClose }: { svg: string; onClose: () => void }) {
+export function DiagramViewer({ svg, style, onClose }: DiagramViewerProps) {
   const text = useText(TEXT);
   const [opener] = useState(() => document.activeElement);
   const [scale, setScale] = useState(1);
@@ -53,6 +60,7 @@ export function DiagramViewer({ svg, onClose }: { svg: string; onClose: () => vo
         <Dialog.Overlay className="diagram-backdrop" />
         <Dialog.Content
           className="diagram-viewer"
+          style={style}
           aria-describedby={undefined}
           onCloseAutoFocus={() => returnFocus(opener)}
         >

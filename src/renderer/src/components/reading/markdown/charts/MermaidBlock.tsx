@@ -1,18 +1,17 @@
 import { Maximize2 } from 'lucide-react';
-import { type RefObject, useCallback, useEffect, useId, useRef, useState } from 'react';
+import { useCallback, useEffect, useId, useState } from 'react';
 
 import { describeFailure } from '../../../../../../shared/describe-failure';
-import { useChartTheme } from '../../../../hooks/useChartTheme';
+import { useChartGrounds } from '../../../../hooks/useChartTheme';
 import { useLanguage } from '../../../../lib/language';
 import { beginDrawing } from '../../../../lib/stopped-window';
 import { IconButton } from '../../../ui/Button';
 import { FailureBox } from '../../../ui/PartErrorBoundary';
 import { useIsGrowing } from '../growing';
 import { nameDiagram } from './chart-names';
-import { showLetters } from './diagram-text';
 import { DiagramViewer } from './DiagramViewer';
 import { LoadingBlock } from './LoadingBlock';
-import { dependsOnWidth, drawDiagram } from './mermaid';
+import { drawDiagram, hasOwnColors } from './mermaid';
 import { passOnWheel } from './pass-on-wheel';
 
 const TEXT = {
@@ -30,9 +29,6 @@ const TEXT = {
   },
 };
 
-/** Left and right of the diagram, in pixels. */
-const CARD_PADDING = 64;
-
 interface Drawing {
   svg?: string;
   /** Empty when the library gives no reason. */
@@ -44,23 +40,19 @@ interface Drawing {
  * error.
  */
 export function MermaidBlock({ code }: { code: string }) {
-  const place = useRef<HTMLDivElement>(null);
-  const drawing = useDrawing(code, place);
-  return (
-    <div ref={place}>
-      <Diagram code={code} {...drawing} />
-    </div>
-  );
-}
-
-function Diagram({ code, svg, error }: Drawing & { code: string }) {
+  const { window: card, paper } = useChartGrounds();
+  const isOnPaper = card.isDark && hasOwnColors(code);
+  const ground = isOnPaper ? { background: paper.cardBg, color: paper.textColor } : undefined;
+  const { svg, error } = useDrawing(code, card.isDark && !isOnPaper);
   const [isExpanded, setIsExpanded] = useState(false);
   const language = useLanguage();
   const text = TEXT[language];
   // Only with another drawing: each streamed word renders anew, and would take back what a person has scrolled.
-  const startInMiddle = useCallback(
+  const startAtFirstNode = useCallback(
     (box: HTMLElement | null) => {
-      if (box && svg?.includes('mermaid-mindmap')) box.scrollLeft = (box.scrollWidth - box.clientWidth) / 2;
+      const node = svg && box?.querySelector('.node, .mindmap-node')?.getBoundingClientRect();
+      if (box && node)
+        box.scrollLeft = node.left + node.width / 2 - box.getBoundingClientRect().left - box.clientWidth / 2;
       return passOnWheel(box);
     },
     [svg],
@@ -71,7 +63,7 @@ function Diagram({ code, svg, error }: Drawing & { code: string }) {
     );
   if (!svg) return <LoadingBlock text={text.loading} />;
   return (
-    <div className="content-card relative my-4">
+    <div className="content-card relative my-4" style={ground}>
       <IconButton
         label={text.maximize}
         className="absolute top-2 right-2 bg-popover"
@@ -79,64 +71,39 @@ function Diagram({ code, svg, error }: Drawing & { code: string }) {
       >
         <Maximize2 />
       </IconButton>
-      {/* The padding at the right keeps the diagram clear of the button. */}
+      {/* The margin at the right keeps the diagram clear of the button. */}
       <div
-        ref={startInMiddle}
+        ref={startAtFirstNode}
         role="figure"
         aria-label={nameDiagram(code, language)}
-        className="diagram max-h-105 overflow-auto p-4 pr-12"
+        className="diagram mr-11 max-h-105 overflow-auto py-4 pl-4"
         dangerouslySetInnerHTML={{ __html: svg }}
       />
-      {isExpanded && <DiagramViewer svg={svg} onClose={() => setIsExpanded(false)} />}
+      {isExpanded && <DiagramViewer svg={svg} style={ground} onClose={() => setIsExpanded(false)} />}
     </div>
   );
 }
 
-/** In pixels; a diagram is drawn anew when the width of its place has changed by more. */
-const WIDTH_STEP = 80;
-
-/** The width after a change, or 0. Most diagrams do not depend on it. */
-function useChangedWidth(place: RefObject<HTMLElement | null>, isOfUse: boolean): number {
-  const [width, setWidth] = useState(0);
-  useEffect(() => {
-    const element = place.current;
-    if (!element || !isOfUse) return;
-    let before = element.clientWidth;
-    const resizing = new ResizeObserver(() => {
-      const { clientWidth } = element; // 0 where it is hidden
-      if (clientWidth === 0 || Math.abs(clientWidth - before) < WIDTH_STEP) return;
-      before = clientWidth;
-      setWidth(clientWidth);
-    });
-    resizing.observe(element);
-    return () => resizing.disconnect();
-  }, [place, isOfUse]);
-  return width;
-}
-
-function useDrawing(code: string, place: RefObject<HTMLElement | null>): Drawing {
+function useDrawing(code: string, isDark: boolean): Drawing {
   const id = `mermaid_${useId().replaceAll(':', '_')}`;
   const isGrowing = useIsGrowing();
-  const theme = useChartTheme();
   const [drawing, setDrawing] = useState<Drawing>({});
-  const changedWidth = useChangedWidth(place, dependsOnWidth(code));
 
   useEffect(() => {
     if (isGrowing) return;
     let current = true;
-    const width = changedWidth || (place.current?.clientWidth ?? 0);
     const show = (next: Drawing) => current && setDrawing(next);
     const endDrawing = beginDrawing();
-    void drawDiagram(`${id}_${Date.now()}`, code, theme, width - CARD_PADDING)
+    void drawDiagram(`${id}_${Date.now()}`, code, isDark)
       .then(
         (svg) => show({ svg }),
-        (error) => show({ error: error instanceof Error ? showLetters(error.message) : '' }),
+        (error) => show({ error: error instanceof Error ? error.message : '' }),
       )
       .finally(endDrawing);
     return () => {
       current = false;
+      setDrawing({});
     };
-  }, [id, code, theme, isGrowing, place, changedWidth]);
-  useEffect(() => () => setDrawing({}), [code, theme, isGrowing]);
+  }, [id, code, isDark, isGrowing]);
   return drawing;
 }

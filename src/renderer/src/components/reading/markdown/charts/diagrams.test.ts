@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest';
+
+import { drawDiagram, hasOwnColors } from './mermaid';
+
+/** The words of a drawing, in any order. */
+async function draw(code: string): Promise<string[]> {
+  const page = new DOMParser().parseFromString(await drawDiagram('drawing', code, false), 'text/html');
+  return [...page.querySelectorAll('text')].map(({ textContent }) => textContent.trim()).filter(Boolean);
+}
+
+test.each([
+  [
+    'mindmap\n  root((Trip (2026)))\n    Flights (book early)\n    光反应(类囊体)\n    a[Water]\n    (round)',
+    ['Trip (2026)', 'Flights (book early)', '光反应(类囊体)', 'Water', 'round'],
+  ],
+  [
+    'graph TD\n A[Pay (cash)] -->|Yes (paid)| B(Say "hi" now)\n B --> C{Is it > 3?}',
+    ['Pay (cash)', 'Yes (paid)', 'Say "hi" now', 'Is it > 3?'],
+  ],
+  [
+    'flowchart LR\n A["f(x) - a"] --> end\n subgraph S [Phase 1 (plan)]\n  X --> Y[(Data (old))]\n end\n end --> Z',
+    ['f(x) - a', 'end', 'Phase 1 (plan)', 'Data (old)'],
+  ],
+  [
+    'flowchart LR\n A["Read \\"all\\" of it"] --> B["plain"] --> C(("x"))',
+    ['Read "all" of it', 'plain', 'x'],
+  ],
+  ['flowchart TD\n A[fa:fa-car Drive] --> B', ['Drive', 'B']],
+  [
+    'stateDiagram-v2\n [*] --> In review\n In review --> Done (paid) : all is ok\n state "On hold" as h',
+    ['In review', 'Done (paid)', 'all is ok', 'On hold'],
+  ],
+  [
+    'sequenceDiagram\n A->>S: Open #12; pay\n A->>S: Order #1234 sent\n A->>S: one; S->>A: two',
+    ['Open #12; pay', 'Order #1234 sent', 'one', 'two'],
+  ],
+  ['erDiagram\n PERSON ||--o{ BOOK : has read', ['has read', 'PERSON', 'BOOK']],
+  ['timeline\n 08:00 : Breakfast\n 09:30 : Work : No mail', ['08:00', 'Breakfast', '09:30', 'No mail']],
+  ['journey\n Flight 10:30: 3: Me', ['Flight 10:30']],
+  [
+    'xychart-beta\n title 2026年销售\n x-axis [一月, "Feb, Mar"]\n y-axis "Income (k€)" 0 --> 10\n bar [1, 2]',
+    ['2026年销售', '一月', 'Feb, Mar', 'Income (k€)'],
+  ],
+  ['gitGraph\n commit\n branch 开发\n commit\n checkout main\n merge 开发', ['main', '开发']],
+  ['pie\n "Rent (flat)" : 75 €\n "Food" : $25', ['Rent (flat)', '75%', 'Food', '25%']],
+])('%s keeps its words', async (code, words) => {
+  expect(await draw(code)).toEqual(expect.arrayContaining(words));
+});
+
+test('a price with a comma is no number, and is not guessed', async () => {
+  await expect(draw('pie\n "Rent" : 1,200 €')).rejects.toThrow(/Unexpected character/);
+});
+
+test('a diagram has the theme of the window, not one that was written for another page', async () => {
+  const written = `%%{init: {'theme': 'dark', 'themeVariables': {'lineColor': '#abcdef'}}}%%\n`;
+  const code = 'flowchart TD\n  A --> B';
+  expect(await drawDiagram('a', written + code, false)).toBe(await drawDiagram('a', code, false));
+});
+
+test.each([
+  ['flowchart TD\n  A --> B\n  style A fill:#fff', true],
+  ['flowchart TD\n  A:::done --> B\n  classDef done stroke: green', true],
+  ['sequenceDiagram\n  rect rgb(200, 150, 255)\n  A->>B: x\n  end', true],
+  ['flowchart TD\n  A[Choose a color: red] --> B[style]\n  classDef wide stroke-width:4px', false],
+])('%s names colors: %j', (code, named) => expect(hasOwnColors(code)).toBe(named));
