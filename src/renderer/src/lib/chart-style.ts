@@ -85,6 +85,7 @@ export function makeChartStyle(theme: ChartTheme, language: Language) {
       label: { ...plain, position: 'top', width: 130, overflow: 'break' },
     },
     candlestick: { itemStyle: { color: up, borderColor: up, color0: down, borderColor0: down } },
+    parallel: { lineStyle: { opacity: 0.8 } },
     boxplot: { itemStyle: { color: cardBg } },
     gauge: {
       title: text,
@@ -96,7 +97,8 @@ export function makeChartStyle(theme: ChartTheme, language: Language) {
     funnel: { itemStyle: { borderColor: cardBg } },
     treemap: {
       itemStyle: { borderColor: cardBg, gapWidth: 1 },
-      upperLabel: { show: true, height: 20, ...text },
+      label: { padding: 2, overflow: 'break' },
+      upperLabel: { show: true, height: 20, padding: 2, ...text },
       levels: [{ upperLabel: { show: false } }], // the whole has no name
     },
   };

@@ -1,6 +1,6 @@
 import { messageOf } from '../../../../../../shared/values';
 import { init, setPlatformAPI } from '../../../../lib/echarts';
-import { CHART_HEIGHT } from './arrange-chart';
+import { CHART_HEIGHT } from './chart-parts';
 import type { ChartTrial } from './try-chart';
 
 // A worker has no elements: these stand in for the canvases of patterns, and for pictures, which the window notes itself.
