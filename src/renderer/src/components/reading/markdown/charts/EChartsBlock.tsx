@@ -63,7 +63,7 @@ function ChartCard({ option }: { option: object }) {
   const ownGround = { background: theme.cardBg, color: theme.textColor };
   return (
     <figure
-      className="content-card overflow-x-auto p-3"
+      className={classNames('content-card overflow-x-auto p-3', theme === grounds.paper && 'on-paper')}
       style={theme === grounds.window ? undefined : ownGround}
     >
       {(chart.title || chart.subtitle) && (

@@ -3,6 +3,7 @@ import { useCallback, useEffect, useId, useState } from 'react';
 
 import { describeFailure } from '../../../../../../shared/describe-failure';
 import { useChartGrounds } from '../../../../hooks/useChartTheme';
+import { classNames } from '../../../../lib/class-names';
 import { useLanguage } from '../../../../lib/language';
 import { beginDrawing } from '../../../../lib/stopped-window';
 import { IconButton } from '../../../ui/Button';
@@ -63,7 +64,7 @@ export function MermaidBlock({ code }: { code: string }) {
     );
   if (!svg) return <LoadingBlock text={text.loading} />;
   return (
-    <div className="content-card relative my-4" style={ground}>
+    <div className={classNames('content-card relative my-4', isOnPaper && 'on-paper')} style={ground}>
       <IconButton
         label={text.maximize}
         className="absolute top-2 right-2 bg-popover"
