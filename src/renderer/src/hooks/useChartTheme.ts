@@ -1,5 +1,5 @@
 import type { ColorTheme } from '../../../shared/types/settings';
-import { buildTheme, type ChartTheme, makePaperTheme } from '../lib/chart-theme';
+import { buildTheme, type ChartTheme } from '../lib/chart-theme';
 import { usePageLook } from '../lib/page-look';
 
 const MARKED_THEMES = ['cupertino', 'gruvbox', 'aurora', 'linear'] as const;
@@ -13,11 +13,4 @@ export const detectColorTheme = (): ColorTheme =>
 export function useChartTheme(): ChartTheme {
   usePageLook(); // renders again when the look changes
   return buildTheme(isDarkMode(), detectColorTheme());
-}
-
-/** What charts and diagrams in a text can lie on. */
-export function useChartGrounds() {
-  const window = useChartTheme();
-  const name = detectColorTheme();
-  return { window, dark: buildTheme(true, name), paper: makePaperTheme(name) };
 }

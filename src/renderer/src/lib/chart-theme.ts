@@ -34,12 +34,6 @@ interface ThemeColors {
   gradientEnd: string;
 }
 
-/** A soft tone, such as that of a photo's paper. */
-const PAPER = '#F0EEE8';
-
-/** Light paper, on which a chart lies that names its own colors, also in a dark window. */
-export const makePaperTheme = (colorTheme: ColorTheme): ChartTheme => PAPERS[colorTheme];
-
 const light = (colors: ThemeColors): ChartTheme => completed(colors, false);
 const dark = (colors: ThemeColors): ChartTheme => completed(colors, true);
 
@@ -268,10 +262,3 @@ const THEMES: Record<ColorTheme, Record<'light' | 'dark', ChartTheme>> = {
 /** The same record for the same look. */
 export const buildTheme = (isDark: boolean, colorTheme: ColorTheme): ChartTheme =>
   THEMES[colorTheme][isDark ? 'dark' : 'light'];
-
-const PAPERS = Object.fromEntries(
-  Object.entries(THEMES).map(([name, { light: onPaper }]) => [
-    name,
-    { ...onPaper, cardBg: PAPER, tooltipBg: PAPER },
-  ]),
-) as Record<ColorTheme, ChartTheme>;

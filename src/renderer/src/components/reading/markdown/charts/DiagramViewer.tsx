@@ -1,7 +1,8 @@
 import { Minimize2, RotateCcw, X, ZoomIn, ZoomOut } from 'lucide-react';
 import { Dialog } from 'radix-ui';
-import { type CSSProperties, type PointerEvent, useState } from 'react';
+import { type PointerEvent, useState } from 'react';
 
+import { classNames } from '../../../../lib/class-names';
 import { useText } from '../../../../lib/language';
 import { returnFocus } from '../../../../lib/return-focus';
 import { IconButton } from '../../../ui/Button';
@@ -27,13 +28,12 @@ const TEXT = {
 
 interface DiagramViewerProps {
   svg: string;
-  /** Colors other than those of the window. */
-  style?: CSSProperties;
+  className?: string;
   onClose: () => void;
 }
 
 /** Full-window viewer of a diagram, with zoom and pan. */
-export function DiagramViewer({ svg, style, onClose }: DiagramViewerProps) {
+export function DiagramViewer({ svg, className, onClose }: DiagramViewerProps) {
   const text = useText(TEXT);
   const [opener] = useState(() => document.activeElement);
   const [scale, setScale] = useState(1);
@@ -59,8 +59,7 @@ export function DiagramViewer({ svg, style, onClose }: DiagramViewerProps) {
       <Dialog.Portal>
         <Dialog.Overlay className="diagram-backdrop" />
         <Dialog.Content
-          className="diagram-viewer"
-          style={style}
+          className={classNames('diagram-viewer', className)}
           aria-describedby={undefined}
           onCloseAutoFocus={() => returnFocus(opener)}
         >

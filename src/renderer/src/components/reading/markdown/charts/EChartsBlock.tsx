@@ -2,9 +2,9 @@ import { useEffect, useMemo, useRef, useState } from 'react';
 
 import { validateChartOption } from '../../../../../../shared/chart-option';
 import { describeFailure } from '../../../../../../shared/describe-failure';
-import { useChartGrounds } from '../../../../hooks/useChartTheme';
+import { detectColorTheme, useChartTheme } from '../../../../hooks/useChartTheme';
 import { makeChartStyle } from '../../../../lib/chart-style';
-import type { ChartTheme } from '../../../../lib/chart-theme';
+import { buildTheme, type ChartTheme } from '../../../../lib/chart-theme';
 import { classNames } from '../../../../lib/class-names';
 import { useLanguage, useText } from '../../../../lib/language';
 import { EChart } from '../../../ui/EChart';
@@ -12,7 +12,7 @@ import { FailureBox, PartErrorBoundary } from '../../../ui/PartErrorBoundary';
 import { useIsGrowing } from '../growing';
 import { arrangeChart } from './arrange-chart';
 import { nameChart } from './chart-names';
-import { chooseGround } from './choose-ground';
+import { hasDarkGround } from './dark-ground';
 import { LoadingBlock } from './LoadingBlock';
 import { sanitizeOption } from './sanitize-option';
 import { tryChart } from './try-chart';
@@ -58,13 +58,14 @@ export function EChartsBlock({ jsonString, compact = false, embedded = false }: 
 function ChartCard({ option }: { option: object }) {
   const language = useLanguage();
   const chart = useMemo(() => arrangeChart(option), [option]);
-  const grounds = useChartGrounds();
-  const theme = chooseGround(option, grounds);
-  const ownGround = { background: theme.cardBg, color: theme.textColor };
+  const windowTheme = useChartTheme();
+  const isDark = hasDarkGround(option, windowTheme);
+  const theme = buildTheme(isDark, detectColorTheme());
+  const ownGround = isDark && !windowTheme.isDark && { background: theme.cardBg, color: theme.textColor };
   return (
     <figure
-      className={classNames('content-card overflow-x-auto p-3', theme === grounds.paper && 'on-paper')}
-      style={theme === grounds.window ? undefined : ownGround}
+      className={classNames('content-card overflow-x-auto p-3', windowTheme.isDark && !isDark && 'on-paper')}
+      style={ownGround || undefined}
     >
       {(chart.title || chart.subtitle) && (
         <figcaption className="mb-2 text-center">

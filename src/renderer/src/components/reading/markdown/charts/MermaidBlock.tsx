@@ -2,7 +2,7 @@ import { Maximize2 } from 'lucide-react';
 import { useCallback, useEffect, useId, useState } from 'react';
 
 import { describeFailure } from '../../../../../../shared/describe-failure';
-import { useChartGrounds } from '../../../../hooks/useChartTheme';
+import { useChartTheme } from '../../../../hooks/useChartTheme';
 import { classNames } from '../../../../lib/class-names';
 import { useLanguage } from '../../../../lib/language';
 import { beginDrawing } from '../../../../lib/stopped-window';
@@ -41,10 +41,9 @@ interface Drawing {
  * error.
  */
 export function MermaidBlock({ code }: { code: string }) {
-  const { window: card, paper } = useChartGrounds();
-  const isOnPaper = card.isDark && hasOwnColors(code);
-  const ground = isOnPaper ? { background: paper.cardBg, color: paper.textColor } : undefined;
-  const { svg, error } = useDrawing(code, card.isDark && !isOnPaper);
+  const { isDark } = useChartTheme();
+  const paper = isDark && hasOwnColors(code) ? 'on-paper' : '';
+  const { svg, error } = useDrawing(code, isDark && !paper);
   const [isExpanded, setIsExpanded] = useState(false);
   const language = useLanguage();
   const text = TEXT[language];
@@ -64,7 +63,7 @@ export function MermaidBlock({ code }: { code: string }) {
     );
   if (!svg) return <LoadingBlock text={text.loading} />;
   return (
-    <div className={classNames('content-card relative my-4', isOnPaper && 'on-paper')} style={ground}>
+    <div className={classNames('content-card relative my-4', paper)}>
       <IconButton
         label={text.maximize}
         className="absolute top-2 right-2 bg-popover"
@@ -80,7 +79,7 @@ export function MermaidBlock({ code }: { code: string }) {
         className="diagram mr-11 max-h-105 overflow-auto py-4 pl-4"
         dangerouslySetInnerHTML={{ __html: svg }}
       />
-      {isExpanded && <DiagramViewer svg={svg} style={ground} onClose={() => setIsExpanded(false)} />}
+      {isExpanded && <DiagramViewer svg={svg} className={paper} onClose={() => setIsExpanded(false)} />}
     </div>
   );
 }

@@ -19,16 +19,19 @@ const MOST_BESIDE = 30;
 /** More names beside a chart are written smaller. */
 const MOST_LINES = 14;
 
+/** Where an axis does not begin with 0, its first point would lie on the numbers. */
+const spread = (axis: Part): Part => (axis.scale ? { boundaryGap: ['5%', '5%'], ...axis } : axis);
+
 export function nameBelow(axis: Part): Part {
   const names = namesOf(axis);
-  if (isSequence(names)) return axis;
+  if (isSequence(names)) return spread(axis);
   const isLong = countLetters(names.join('  ')) > MOST_BELOW;
   return withLabel(axis, { interval: 0, rotate: isLong ? 30 : 0, hideOverlap: !isLong });
 }
 
 export function nameBeside(axis: Part): Part {
   const names = namesOf(axis);
-  if (isSequence(names)) return axis;
+  if (isSequence(names)) return spread(axis);
   return withLabel(axis, {
     ...(names.length > MOST_LINES && { interval: 0, fontSize: 10 }),
     ...(names.some((name) => countLetters(name) > MOST_BESIDE) && { width: 180, overflow: 'break' }),

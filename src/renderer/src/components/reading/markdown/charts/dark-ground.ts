@@ -2,28 +2,21 @@ import { color as css } from 'echarts/core';
 
 import type { ChartTheme } from '../../../../lib/chart-theme';
 
-export interface Grounds {
-  window: ChartTheme;
-  dark: ChartTheme;
-  /** Light paper, as that of a photo. */
-  paper: ChartTheme;
-}
-
 /** With these contrasts a color stands out from a dark card, and does not shine there like white. */
 const LEAST_TO_CARD = 2.5;
 const LEAST_TO_WHITE = 1.5;
 const DARK = 0.2;
 
 /**
- * On what a chart lies: in a dark window on light paper, when it has a scale of colors or parts drawn by hand, or names a
- * color that would be lost on the dark card or shine there. What a color means is never guessed. One that its author has
- * painted on a dark ground has it everywhere.
+ * Whether a chart lies on a dark ground, as in a dark window. There it lies on light paper when it has a scale of colors or
+ * parts drawn by hand, or names a color that would be lost on the dark card or shine there. What a color means is never
+ * guessed. One that its author has painted on a dark ground has it everywhere.
  */
-export function chooseGround(option: object, { window, dark, paper }: Grounds): ChartTheme {
+export function hasDarkGround(option: object, window: ChartTheme): boolean {
   const { baseOption = option } = option as { baseOption?: object };
   const { backgroundColor, visualMap, graphic } = baseOption as Record<string, unknown>;
-  if ((lightOf(backgroundColor) ?? 1) < DARK) return dark;
-  if (!window.isDark) return window;
+  if ((lightOf(backgroundColor) ?? 1) < DARK) return true;
+  if (!window.isDark || visualMap || graphic) return false;
   const card = lightOf(window.cardBg)!;
   const isAtHome = (color: unknown) => {
     const light = lightOf(color);
@@ -31,7 +24,7 @@ export function chooseGround(option: object, { window, dark, paper }: Grounds): 
       light === undefined || (contrast(light, card) > LEAST_TO_CARD && contrast(1, light) > LEAST_TO_WHITE)
     );
   };
-  return visualMap || graphic || !findColors(option).every(isAtHome) ? paper : window;
+  return findColors(option).every(isAtHome);
 }
 
 const contrast = (light: number, dark: number): number => (light + 0.05) / (dark + 0.05);

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 
-import { buildTheme, makePaperTheme } from '../../../../lib/chart-theme';
-import { chooseGround } from './choose-ground';
+import { buildTheme } from '../../../../lib/chart-theme';
+import { hasDarkGround } from './dark-ground';
 
 const colored = (...colors: string[]) => ({ series: colors.map((color) => ({ itemStyle: { color } })) });
 
@@ -18,10 +18,7 @@ test.each([
   ['with a dark page', { backgroundColor: '#1e1e2e', ...colored('#fff') }, 'dark'],
 ])('in a dark window a chart %s lies on its ground', (_, option, ground) => {
   for (const name of ['reredorid', 'cupertino', 'gruvbox', 'aurora', 'linear'] as const) {
-    const dark = buildTheme(true, name);
-    const paper = makePaperTheme(name);
-    expect(chooseGround(option, { window: dark, dark, paper })).toBe(ground === 'paper' ? paper : dark);
-    const light = buildTheme(false, name);
-    expect(chooseGround(option, { window: light, dark, paper })).toBe(ground === 'dark' ? dark : light);
+    expect(hasDarkGround(option, buildTheme(true, name))).toBe(ground !== 'paper');
+    expect(hasDarkGround(option, buildTheme(false, name))).toBe(ground === 'dark');
   }
 });
