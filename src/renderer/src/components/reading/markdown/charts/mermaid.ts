@@ -24,7 +24,14 @@ const LEAST_SCALE = 0.7;
 const CARD_HEIGHT = 388;
 
 const CONFIG = {
-  gantt: { useWidth: WIDTH, fontSize: 13, sectionFontSize: 13, barHeight: 24, axisFormat: '%m-%d' },
+  gantt: {
+    useWidth: WIDTH,
+    leftPadding: 90,
+    fontSize: 13,
+    sectionFontSize: 13,
+    barHeight: 24,
+    axisFormat: '%m-%d',
+  },
   sequence: { wrap: true },
   journey: { width: 100, taskMargin: 10, leftMargin: 90, diagramMarginX: 10 },
   themeVariables: {
