@@ -38,8 +38,7 @@ const light = (colors: ThemeColors): ChartTheme => completed(colors, false);
 const dark = (colors: ThemeColors): ChartTheme => completed(colors, true);
 
 /** Red, green and blue of a color such as "#FFCC00". */
-export const channelsOf = (color: string): number[] =>
-  [1, 3, 5].map((at) => parseInt(color.slice(at, at + 2), 16));
+const channelsOf = (color: string): number[] => [1, 3, 5].map((at) => parseInt(color.slice(at, at + 2), 16));
 
 /** A color mixed into a ground, with this share of it. */
 export function mixColors(color: string, ground: string, share: number): string {
