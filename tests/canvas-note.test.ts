@@ -1,12 +1,4 @@
-import {
-  appendFileSync,
-  existsSync,
-  readdirSync,
-  readFileSync,
-  renameSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs';
+import { readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { expect, test } from 'vitest';
@@ -14,27 +6,75 @@ import { expect, test } from 'vitest';
 import { openChatScreen } from './support/chat-screen';
 import { startChatting, startConversation } from './support/conversation';
 
-test('a canvas stays one note, wherever a person files it and whoever writes into it', async () => {
+const startWriting = async () => {
   const { model, app, vault } = await startChatting();
-  const talk = await startConversation(app);
-  const call = async (name: string, args: object) => {
-    model.reply({ toolCalls: [{ name, args: { identifier: 'trip', ...args } }] }, 'Done.');
-    expect(await talk.say(name)).toBeUndefined();
-    const answer = model.requests.at(-1)?.toolResults.at(-1) ?? '';
-    return answer.startsWith('{') ? JSON.parse(answer) : answer;
+  const read = (path: string) => readFileSync(join(vault, path), 'utf8');
+  return {
+    app,
+    vault,
+    read,
+    /** The path of a note that a click on the card opens. */
+    click: async (identifier: string) => (await app.api('canvasPublish', identifier))?.publishedPath,
+    /** A person corrects a note in another program. */
+    correct: (path: string, before: string, after: string) =>
+      writeFileSync(join(vault, path), read(path).replace(before, after)),
+    notes: () =>
+      readdirSync(vault, { recursive: true, encoding: 'utf8' })
+        .filter((path) => path.endsWith('.md') && !path.startsWith('.'))
+        .toSorted(),
+    /** A conversation in which the model calls one tool after each message. Answers the result. */
+    startTalk: async () => {
+      const talk = await startConversation(app);
+      return async (name: string, args: Record<string, unknown>) => {
+        model.reply({ toolCalls: [{ name, args }] }, 'Done.');
+        expect(await talk.say(name)).toBeUndefined();
+        const answer = model.requests.at(-1)?.toolResults.at(-1) ?? '';
+        return answer.startsWith('{') ? JSON.parse(answer) : answer;
+      };
+    },
   };
-  const click = async () => (await app.api('canvasPublish', 'trip'))?.publishedPath;
-  const notes = () =>
-    readdirSync(vault, { recursive: true, encoding: 'utf8' })
-      .filter((path) => path.endsWith('.md') && !path.startsWith('.'))
-      .toSorted();
-  const file = (path: string) => join(vault, path);
-  const read = (path: string) => readFileSync(file(path), 'utf8');
+};
+
+test('a letter keeps what a person corrects in it between the changes of the agent', async () => {
+  const { app, startTalk, click, correct, read, notes } = await startWriting();
+  const [call, callElsewhere] = [await startTalk(), await startTalk()];
+  const letter = { identifier: 'letter' };
+  const change = (content: string, by = call) => by('update_canvas', { ...letter, content });
+  const readFirst = expect.stringContaining('Read it first with read_canvas: letter');
+  const text = () => read('Letter.md').split('---\n').at(-1);
+
+  await call('create_canvas', { ...letter, title: 'Letter', content: 'Dear Anna,\nsee you on May 1.\nTom' });
+  expect(await click('letter')).toBe('Letter.md');
+  await change('Dear Anna,\nsee you on May 1 at noon.\nTom');
+  correct('Letter.md', 'May 1', 'May 2');
+  expect(await change('Dear Anna,\nsee you on May 1 at noon.\nTom, 555-1234')).toEqual(readFirst);
+  expect(await call('read_canvas', letter)).toMatchObject({
+    content: 'Dear Anna,\nsee you on May 2 at noon.\nTom',
+  });
+  await change('Dear Anna,\nsee you on May 2 at noon.\nTom, 555-1234');
+
+  await app.api('writeFile', 'Letter.md', read('Letter.md').replace('Anna', 'Anne')); // in the window
+  expect(await change('Dear Anna', callElsewhere)).toEqual(readFirst);
+  await callElsewhere('read_canvas', letter);
+  await change('Dear Anne,\nsee you on May 2 at 1.\nTom, 555-1234', callElsewhere);
+  expect(await change('Dear Anna')).toEqual(readFirst);
+  await call('read_canvas', letter);
+  await change('Dear Anne,\nsee you on May 2 at 1 sharp.\nTom, 555-1234');
+  correct('Letter.md', 'Tom', 'Thomas');
+  expect(await click('letter')).toBe('Letter.md');
+  expect(text()).toBe('Dear Anne,\nsee you on May 2 at 1 sharp.\nThomas, 555-1234');
+  expect(notes()).toEqual(['Letter.md']);
+});
+
+test('a canvas stays one note, wherever a person files it, and another letter gets another note', async () => {
+  const { app, vault, startTalk, click, correct, read, notes } = await startWriting();
+  const talk = await startTalk();
+  const call = (name: string, args = {}) => talk(name, { identifier: 'trip', ...args });
+  const move = (from: string, to: string) => renameSync(join(vault, from), join(vault, to));
 
   await call('create_canvas', { title: 'Trip', content: 'To Rome in May' });
-  expect(await click()).toBe('Trip.md');
+  expect(await click('trip')).toBe('Trip.md');
   expect(await call('publish_canvas', { targetFolder: 'Inbox' })).toEqual({ publishedPath: 'Inbox/Trip.md' });
-  expect(notes()).toEqual(['Inbox/Trip.md']);
 
   // "Accept" in the inbox
   await app.api('updateFrontmatter', 'Inbox/Trip.md', { tags: ['travel'] });
@@ -43,61 +83,33 @@ test('a canvas stays one note, wherever a person files it and whoever writes int
   expect(await call('publish_canvas', { targetFolder: 'Inbox' })).toEqual({
     publishedPath: 'Travels/Trip.md',
   });
-  expect(notes()).toEqual(['Travels/Trip.md']);
   expect(read('Travels/Trip.md')).toMatch(/travel[^]*with a hat$/);
 
   // Another program renames it and sorts its properties, and another note gets its name.
   await app.kill();
-  const linted = read('Travels/Trip.md').replace(/created: .*/, 'created: 2026-01-01');
-  writeFileSync(file('Travels/Trip.md'), linted);
-  renameSync(file('Travels/Trip.md'), file('Travels/Rome.md'));
-  writeFileSync(file('Travels/Trip.md'), 'Mine: a week in Paris');
+  correct('Travels/Trip.md', 'created: ', 'since: ');
+  move('Travels/Trip.md', 'Travels/Rome.md');
+  writeFileSync(join(vault, 'Travels/Trip.md'), 'Mine: a week in Paris');
   await app.restart();
   await expect.poll(() => app.api('dbGetStatus')).toMatchObject({ ready: true });
   await call('update_canvas', { content: 'To Rome in June' });
-  expect(await click()).toBe('Travels/Rome.md');
-  expect(notes()).toEqual(['Travels/Rome.md', 'Travels/Trip.md']);
-  expect([read('Travels/Rome.md').slice(-15), read('Travels/Trip.md')]).toEqual([
+  expect(await click('trip')).toBe('Travels/Rome.md');
+  move('Travels/Rome.md', 'Summer.md');
+  expect(await click('trip')).toBe('Summer.md');
+  expect([read('Summer.md').slice(-15), read('Travels/Trip.md')]).toEqual([
     'To Rome in June',
     'Mine: a week in Paris',
   ]);
 
-  appendFileSync(file('Travels/Rome.md'), ', and I bring a map');
-  expect(await click()).toBe('Travels/Rome.md');
-  const isChanged = expect.stringContaining('somebody has changed Travels/Rome.md');
-  expect(await call('update_canvas', { content: 'To Rome in July' })).toEqual(isChanged);
-  expect(await call('publish_canvas', {})).toEqual(isChanged);
-  expect(read('Travels/Rome.md')).toMatch(/in June, and I bring a map$/);
-  await call('update_canvas', { content: 'To Rome in July, and I bring a map' });
-  expect(await click()).toBe('Travels/Rome.md');
-  expect(read('Travels/Rome.md')).toMatch(/in July, and I bring a map$/);
-  expect([notes(), existsSync(file('Trip.md'))]).toEqual([['Travels/Rome.md', 'Travels/Trip.md'], false]);
-
-  // Two notes exchange their names.
-  renameSync(file('Travels/Rome.md'), file('Other.md'));
-  renameSync(file('Travels/Trip.md'), file('Travels/Rome.md'));
-  renameSync(file('Other.md'), file('Travels/Trip.md'));
-  await call('update_canvas', { content: 'To Rome in August' });
-  expect(await click()).toBe('Travels/Trip.md');
-  renameSync(file('Travels/Trip.md'), file('Other.md'));
-  renameSync(file('Travels/Rome.md'), file('Travels/Trip.md'));
-  renameSync(file('Other.md'), file('Travels/Rome.md'));
-  expect(await click()).toBe('Travels/Rome.md');
-
-  // Earlier versions did not store which note it is, nor where it was moved.
-  await app.kill();
-  rmSync(file('.marigrove/canvas/.versions/trip/note.json'));
-  renameSync(file('Travels/Rome.md'), file('Done.md'));
-  await app.restart();
-  expect(await click()).toBe('Done.md');
-
-  // The same after a move that nobody has noticed, because the index was lost.
-  await app.kill();
-  for (const end of ['', '-wal', '-shm']) rmSync(file(`.marigrove/analytics.db${end}`), { force: true });
-  renameSync(file('Done.md'), file('Travels/Done.md'));
-  await app.restart();
-  expect(await click()).toBe('Travels/Done.md');
-  expect(notes()).toEqual(['Travels/Done.md', 'Travels/Trip.md']);
+  expect(await call('create_canvas', { title: 'Trip', content: 'To Oslo' })).toContain('saved as Summer.md');
+  const { identifier } = await call('create_canvas', { title: 'Trip to Oslo', content: 'To Oslo' });
+  expect(await click(identifier)).toBe('Trip to Oslo.md');
+  rmSync(join(vault, 'Summer.md'));
+  await call('read_canvas');
+  await call('update_canvas', { content: 'To Rome in July' });
+  expect(notes()).toEqual(['Travels/Trip.md', 'Trip to Oslo.md']);
+  expect(await click('trip')).toBe('Trip.md');
+  expect(notes()).toEqual(['Travels/Trip.md', 'Trip to Oslo.md', 'Trip.md']);
 });
 
 test('the open note of a canvas shows what the agent has just changed', async () => {

@@ -518,11 +518,11 @@ export const FAILURES = {
     zh: 'AI 尚未看到此文件现在的全部内容，因此没有写入',
   }),
   notAFolder: row('Path is not a directory', { en: 'This is not a folder', zh: '此路径不是文件夹' }),
-  canvasNoteChanged: row(
-    'somebody has changed {path}, the note of this canvas. Read it and update the canvas before you publish it again',
+  canvasIsSaved: row(
+    'this canvas is saved as {path}. For another text choose another title. To change this one use update_canvas: {id}',
     {
-      en: 'Somebody has changed {path}, the note of this canvas, so nothing was written',
-      zh: '此画布的笔记 {path} 已被修改，因此没有写入',
+      en: 'A canvas with this title is saved as {path} already, so nothing was written',
+      zh: '同名画布已保存为 {path}，因此没有写入',
     },
   ),
   movedSinceSeen: row(
@@ -564,10 +564,6 @@ export const FAILURES = {
   invalidGlob: row('invalid glob pattern: {reason}', {
     en: 'The search pattern is not valid: {reason}',
     zh: '搜索模式无效：{reason}',
-  }),
-  canvasNotRead: row('this canvas is of another conversation. Read it first with read_canvas: {id}', {
-    en: 'The agent had not read the canvas {id} of another conversation, so nothing was changed',
-    zh: 'AI 尚未读取其他对话的画布 {id}，因此没有更改',
   }),
   noCanvas: row('Canvas not found: {id}', { zh: '找不到画布：{id}' }),
   noSkill: row('Skill not found: {id}', { zh: '找不到技能：{id}' }),

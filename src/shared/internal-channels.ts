@@ -101,10 +101,5 @@ export const COMMAND_ENDED = event<EndedCommand>('bash:command-ended');
 /** Where a note is now that was renamed or moved; null while a file is at its old path, and when nobody knows. */
 export const FIND_MOVED_NOTE = request<[path: string], string | null>('note:find-moved');
 
-/** A canvas has a new text. Its id. */
-export const CANVAS_CHANGED = event<string>('canvas:changed');
-/** Writes the new text of a canvas into its note if that is one of the shown files. Answers whether it did. */
-export const UPDATE_SHOWN_NOTE = request<[canvasId: string, shown: string[]], boolean>('canvas:update-shown');
-
 /** Where the companion's window takes the pointer; beside these areas, clicks go to the window below. */
 export const PET_POINTER_AREAS = request<[areas: PointerArea[]], void>('pet:pointer-areas');

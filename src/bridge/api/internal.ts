@@ -1,5 +1,4 @@
 import {
-  CANVAS_CHANGED,
   COMMAND_ENDED,
   ENQUEUE_SEND,
   FIND_MOVED_NOTE,
@@ -14,7 +13,6 @@ import {
   SCHEDULED_JOBS_CHANGED,
   SEND_QUEUED_NOW,
   SEND_QUEUES_CHANGED,
-  UPDATE_SHOWN_NOTE,
 } from '../../shared/internal-channels';
 import type { Transport } from '../transport';
 
@@ -32,8 +30,6 @@ export const createInternalApi = ({ on, request }: Transport) => ({
   onCommandEnded: on(COMMAND_ENDED),
   onMemoriesChanged: on(MEMORIES_CHANGED),
   findMovedNote: request(FIND_MOVED_NOTE),
-  onCanvasChanged: on(CANVAS_CHANGED),
-  updateShownNote: request(UPDATE_SHOWN_NOTE),
   readDrafts: request(READ_DRAFTS),
   keepDrafts: request(KEEP_DRAFTS),
   setPointerAreas: request(PET_POINTER_AREAS),

@@ -27,6 +27,8 @@ export const callFrom =
   (session: MarigroveSessionManager | undefined, subagent?: SubagentMemory) =>
   (tool: AgentTool): AgentTool => ({
     ...tool,
+    isHarmless: async (...call) =>
+      callers.run({ session, subagent }, async () => (await tool.isHarmless?.(...call)) ?? false),
     fork: () => callFrom(session, subagent)(tool.fork?.() ?? tool),
     execute: async (...call) => {
       const digests = subagent ?? session;

@@ -1,20 +1,18 @@
 import { Type } from 'typebox';
 
-import { errorOf, FAILURES, textOf } from '../../shared/failures';
+import { FAILURES, textOf } from '../../shared/failures';
 import type { CanvasRecord } from '../../shared/types/canvas';
-import { canvasPath, getCanvasDir } from '../canvas/canvas-file';
+import { findNote, notePathFor } from '../canvas/canvas-note';
 import {
   createCanvas,
   listCanvases,
-  notePathFor,
   ownIdentifier,
   publishCanvas,
   readCanvas,
+  rememberCanvasRead,
   updateCanvas,
 } from '../canvas/canvas-service';
-import { getVaultPath } from '../vault/current-vault';
-import { hasSeen, rememberRead } from '../vault/files/seen-files';
-import { callingAnswer, callingSession, callingSubagent } from './calling-session';
+import { callingSession, callingSubagent } from './calling-session';
 import { defineTool } from './define-tool';
 import { steersNothing } from './steers-nothing';
 
@@ -34,15 +32,13 @@ const isOwn = (canvas: CanvasRecord): boolean =>
 export const canvasMeant = (identifier: string) =>
   ownIdentifier(identifier, callingSession()?.getSessionId(), isOwn);
 
-const fileOf = async (id: string): Promise<string> => canvasPath(await getCanvasDir(), id);
-
-/** One that a call may change: a model that has only written it as text may have taken it from a text of others. */
-async function canvasToChange(identifier: string): Promise<string> {
-  const id = await canvasMeant(identifier);
-  const canvas = callingAnswer()?.isWritten ? await readCanvas(id) : null;
-  const isKnown = !canvas || isOfConversation(canvas) || (await hasSeen(await fileOf(id)));
-  if (!isKnown) throw errorOf(FAILURES.canvasNotRead, { id });
-  return id;
+/** Whether a call may change the note of a canvas unasked, or save it in this folder, as it may write any other note. */
+async function mayChangeNote(identifier: string, targetFolder?: string): Promise<boolean> {
+  const canvas = await readCanvas(await canvasMeant(identifier));
+  const note = canvas && (await findNote(canvas));
+  const wanted = targetFolder === undefined ? [] : [notePathFor(canvas?.meta.title ?? '', targetFolder)];
+  const answers = [...(note ? [note.path] : []), ...wanted].map(steersNothing);
+  return (await Promise.all(answers)).every(Boolean);
 }
 
 /** Names the canvases that there are: after a compaction the model may not know them, and would create a second one. */
@@ -63,7 +59,7 @@ export const createCanvasTool = defineTool({
     content: Type.String({ description: 'Canvas Markdown content' }),
     identifier: Type.Optional(Type.String({ description: 'Unique identifier' })),
   }),
-  isHarmless: ({ title }) => steersNothing(notePathFor(title, getVaultPath(), '')), // the note that it may become
+  isHarmless: ({ title }) => steersNothing(notePathFor(title)), // the note that it may become
   failsCall: true,
   async run(params) {
     const conversationId = callingSession()?.getSessionId();
@@ -88,7 +84,7 @@ export const readCanvasTool = defineTool({
   async run({ identifier }) {
     const canvas = await readCanvas(await canvasMeant(identifier));
     if (!canvas) return notFound(identifier);
-    if (!isOfConversation(canvas)) await rememberRead(await fileOf(canvas.id));
+    await rememberCanvasRead(canvas);
     const { title, status, updatedAt } = canvas.meta;
     return { identifier: canvas.meta.identifier, title, content: canvas.content, status, updatedAt };
   },
@@ -102,10 +98,10 @@ export const updateCanvasTool = defineTool({
     identifier: identifierOf,
     content: Type.String({ description: 'New Markdown content' }),
   }),
-  isHarmless: () => true,
+  isHarmless: ({ identifier }) => mayChangeNote(identifier),
   failsCall: true,
   async run({ identifier, content }) {
-    const canvas = await updateCanvas(await canvasToChange(identifier), content, 'ai');
+    const canvas = await updateCanvas(await canvasMeant(identifier), content, 'ai');
     if (!canvas) return notFound(identifier);
     return { identifier: canvas.meta.identifier, updatedAt: canvas.meta.updatedAt };
   },
@@ -119,8 +115,8 @@ export const publishCanvasTool = defineTool({
     identifier: identifierOf,
     targetFolder: Type.Optional(Type.String({ description: 'Target folder in vault' })),
   }),
-  isHarmless: ({ targetFolder = '' }) => steersNothing(notePathFor('note', getVaultPath(), targetFolder)),
+  isHarmless: ({ identifier, targetFolder = '' }) => mayChangeNote(identifier, targetFolder),
   failsCall: true,
   run: async ({ identifier, targetFolder }) =>
-    (await publishCanvas(await canvasToChange(identifier), targetFolder)) ?? notFound(identifier),
+    (await publishCanvas(await canvasMeant(identifier), targetFolder)) ?? notFound(identifier),
 });

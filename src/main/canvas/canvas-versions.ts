@@ -9,11 +9,10 @@ import {
   readSharedJson,
   rememberOwnChange,
   type SharedJson,
-  writeFileAtomic,
 } from '../../platform/files';
 import { fileTime } from '../../shared/file-time';
-import type { CanvasRecord, CanvasVersionEntry } from '../../shared/types/canvas';
-import { isRecord, parseRecord, textOr, tryTo } from '../../shared/values';
+import type { CanvasVersionEntry } from '../../shared/types/canvas';
+import { isRecord, tryTo } from '../../shared/values';
 import { log } from '../logging/logger';
 import { getCanvasDir } from './canvas-file';
 
@@ -48,49 +47,8 @@ export async function getVersionContent(canvasId: string, versionIndex: number):
   return readPlainText(join(await getVersionsDir(canvasId), `${timestamp}.md`)).catch(() => null);
 }
 
-/** Every text that a canvas ever had. Versions of an earlier canvas with its identifier are not its own. */
-export async function getOwnTexts({ id, meta, content }: CanvasRecord): Promise<string[]> {
-  const folder = await getVersionsDir(id);
-  const begun = meta.createdAt.replace(/[:.]/g, '-');
-  const own = (await getCanvasVersions(id)).filter(
-    ({ timestamp }) => timestamp >= begun && isFileStem(timestamp),
-  );
-  const texts = own.map(({ timestamp }) => readPlainText(join(folder, `${timestamp}.md`)).catch(() => ''));
-  return [content, ...(await Promise.all(texts))].map((text) => text.replaceAll('\r\n', '\n').trim());
-}
-
-/** The text that a canvas had at this time, which is written as in its properties. */
-export async function getTextAt({ id }: CanvasRecord, time: string): Promise<string | null> {
-  const versions = await getCanvasVersions(id);
-  const last = versions.findLastIndex(({ timestamp }) => timestamp <= time.replace(/[:.]/g, '-'));
-  return getVersionContent(id, last);
-}
-
-/** The note that a canvas was saved as. */
-interface SavedNote {
-  /** Relative to the vault, with "/". */
-  path: string;
-  /** The folder that was asked for; a person may have filed the note elsewhere since. */
-  folder: string;
-  savedAt: string;
-}
-
-const savedNotePath = async (id: string) => join(await getVersionsDir(id), 'note.json');
-
-export async function readSavedNote({ id, meta }: CanvasRecord): Promise<SavedNote | undefined> {
-  const text = await readPlainText(await savedNotePath(id)).catch(() => '');
-  const { path, folder, savedAt, canvasCreatedAt } = parseRecord(text) ?? {};
-  const isOwn = canvasCreatedAt === meta.createdAt; // not of an earlier canvas with this identifier
-  if (!isOwn || typeof path !== 'string' || typeof savedAt !== 'string') return undefined;
-  return { path, folder: textOr(folder, ''), savedAt };
-}
-
-export async function writeSavedNote({ id, meta }: CanvasRecord, note: SavedNote): Promise<void> {
-  const record = { ...note, canvasCreatedAt: meta.createdAt };
-  await writeFileAtomic(await savedNotePath(id), JSON.stringify(record, null, 2));
-}
-
-async function getVersionsDir(canvasId: string): Promise<string> {
+/** The folder of all versions of a canvas, created on first use. */
+export async function getVersionsDir(canvasId: string): Promise<string> {
   const folder = join(await getCanvasDir(), '.versions', canvasId);
   await mkdir(folder, { recursive: true });
   return folder;

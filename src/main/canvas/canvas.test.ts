@@ -1,12 +1,11 @@
 import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { parse } from 'yaml';
 
 import { makeVault, putFiles } from '../../../tests/support/make-vault';
 import type { DesktopWindow } from '../../platform/desktop/types';
-import { UPDATE_SHOWN_NOTE } from '../../shared/internal-channels';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import type { CanvasRecord, CanvasVersionEntry } from '../../shared/types/canvas';
 import { callFrom } from '../ai-tools/calling-session';
@@ -37,8 +36,13 @@ async function call(tool: AgentTool, params: Record<string, unknown>): Promise<R
   const { content } = await tool.execute('call_1', params);
   return JSON.parse(content[0]?.type === 'text' ? content[0].text : '');
 }
-const playSession = (conversationId: string) =>
-  ({ getSessionId: () => conversationId, hasMadeCanvas: () => false }) as unknown as MarigroveSessionManager;
+const sessions = new Map<string, MarigroveSessionManager>();
+function playSession(conversationId: string): MarigroveSessionManager {
+  const played = { getSessionId: () => conversationId, hasMadeCanvas: () => false };
+  const session = sessions.get(conversationId) ?? Object.assign(new SubagentMemory(), played);
+  sessions.set(conversationId, session as MarigroveSessionManager);
+  return session as MarigroveSessionManager;
+}
 /** A tool as the conversation with this id calls it. */
 const by = (conversationId: string, tool: AgentTool) => callFrom(playSession(conversationId))(tool);
 const create = ({ conversationId, ...params }: { conversationId?: string; [name: string]: unknown }) => {
@@ -99,16 +103,17 @@ test('a canvas is created, updated and published, and every version of it is kep
     '---\ntitle: Plan\ncreated: 2026-06-03T12:00:00.000Z\nmodified: 2026-06-04T12:00:00.000Z\ntags: ["ai-output"]\n---\nthree';
   expect(read('Notes/Plan 2.md')).toBe(note);
 
+  vi.setSystemTime(new Date('2026-06-05T12:00:00Z'));
   await call(updateCanvasTool, { identifier: 'plan', content: 'four' });
-  rmSync(join(vault, 'Notes/Plan.md'));
-  expect(await publish()).toEqual({ publishedPath: 'Notes/Plan 2.md' });
+  expect(read('Notes/Plan 2.md')).toBe(note.replace('2026-06-04', '2026-06-05').replace('three', 'four'));
   expect(backups()).toEqual([note]);
+  expect(await publish()).toEqual({ publishedPath: 'Notes/Plan 2.md' });
   expect(await call(readCanvasTool, { identifier: 'plan' })).toEqual({
     identifier: 'plan',
     title: 'Plan',
     content: 'four',
     status: 'published',
-    updatedAt: '2026-06-04T12:00:00.000Z',
+    updatedAt: '2026-06-05T12:00:00.000Z',
   });
 });
 
@@ -144,25 +149,26 @@ test('a conversation gets its own canvases, the newest last', async () => {
   expect(await ask(IPC_CHANNELS.CANVAS_LIST, 'unknown')).toHaveLength(1);
 });
 
-test('a canvas replaces only one of its own conversation, and only its own note', async () => {
-  const plan = { title: 'Plan', identifier: 'plan' };
-  await create({ ...plan, conversationId: 'a', content: 'one' });
-  vi.setSystemTime(new Date('2026-06-04T12:00:00Z'));
-  const second = { canvasId: 'plan-2', identifier: 'plan-2', hint: expect.stringContaining('"plan-2"') };
-  expect(await create({ ...plan, conversationId: 'b', content: 'one' })).toMatchObject(second);
-  const publish = async (identifier: string) => (await call(publishCanvasTool, { identifier })).publishedPath;
-  expect([await publish('plan'), await publish('plan-2')]).toEqual(['Plan.md', 'Plan 2.md']);
+test('a new canvas replaces nothing but a draft of the same conversation with the same title', async () => {
+  const letter = { title: 'To Anna', identifier: 'letter' };
+  await create({ ...letter, conversationId: 'a', content: 'Dear Anna' });
+  expect(await create({ ...letter, conversationId: 'a', content: 'Dear Anna!' })).toMatchObject(letter);
+  const second = { identifier: 'letter-2', hint: expect.stringContaining('"letter-2"') };
+  expect(await create({ ...letter, conversationId: 'b', content: 'Hi' })).toMatchObject(second);
+  const toBen = { ...letter, title: 'To Ben', conversationId: 'a', content: 'Dear Ben' };
+  expect(await create(toBen)).toMatchObject({ identifier: 'letter-3' });
 
-  vi.setSystemTime(new Date('2026-06-05T12:00:00Z'));
-  expect(await create({ ...plan, conversationId: 'b', content: 'three' })).toMatchObject(second);
-  expect(await create({ ...plan, conversationId: 'a', content: 'four' })).toEqual({
-    canvasId: 'plan',
-    ...plan,
-  });
-  expect([await publish('plan'), await publish('plan-2')]).toEqual(['Plan.md', 'Plan 2.md']);
-  expect([read('Plan.md').slice(-4), read('Plan 2.md').slice(-5)]).toEqual(['four', 'three']);
-  const meant = ['a', 'b', 'c'].map((conversation) => ownIdentifier('plan', conversation));
-  expect(await Promise.all(meant)).toEqual(['plan', 'plan-2', 'plan']);
+  // The model still says "letter", and may mean either.
+  const update = () => call(by('a', updateCanvasTool), { identifier: 'letter', content: 'Dear Ben!' });
+  await expect(update()).rejects.toThrow('Read it first with read_canvas: letter');
+
+  const publish = async (identifier: string) => (await call(publishCanvasTool, { identifier })).publishedPath;
+  const notes = [await publish('letter'), await publish('letter-2'), await publish('letter-3')];
+  expect(notes).toEqual(['To Anna.md', 'To Anna 2.md', 'To Ben.md']);
+  await expect(create({ ...letter, conversationId: 'a' })).rejects.toThrow('is saved as To Anna.md');
+  expect(notes.map((path) => readBody(read(String(path))))).toEqual(['Dear Anna!', 'Hi', 'Dear Ben']);
+  const meant = ['a', 'b', 'c'].map((conversation) => ownIdentifier('letter', conversation));
+  expect(await Promise.all(meant)).toEqual(['letter', 'letter-2', 'letter']);
 });
 
 test('a sub-agent replaces no canvas that another agent of the conversation has made', async () => {
@@ -190,126 +196,91 @@ test('a canvas that other programs have stored without its conversation belongs 
   const createAgain = (session: MarigroveSessionManager) =>
     call(callFrom(session)(createCanvasTool), { ...args, content: 'two' });
   expect(await createAgain(other!)).toMatchObject({ identifier: 'plan-2' });
+  await call(callFrom(owner!)(readCanvasTool), { identifier: 'plan' });
   expect(await createAgain(owner!)).toMatchObject({ identifier: 'plan' });
   const declare = { type: 'document', title: 'Plan.md', source: 'canvas', sourceRef: 'plan' };
   const declared = await call(callFrom(other!)(createDeliverableTool), declare);
   expect(declared.sourceRef).toBe('plan-2');
 });
 
-test('a call that a model has only written as text changes no canvas that its conversation has neither made nor read', async () => {
-  const [owner, other] = await Promise.all([1, 2].map(() => MarigroveSessionManager.create(vault)));
-  const written = (session: MarigroveSessionManager, tool: AgentTool, params = {}) =>
-    callFrom(session)(tool).execute('1', { identifier: 'plan', ...params }, undefined, {
-      callCount: 1,
-      isWritten: true,
-    });
-  await create({ title: 'Plan', identifier: 'plan', conversationId: owner!.getSessionId() });
-  await written(owner!, updateCanvasTool, { content: 'Beans' });
-  await written(owner!, publishCanvasTool);
+test('an agent replaces only the text that it has written or read last, in a draft and in its note', async () => {
+  const [owner, other] = ['a', 'b'].map(playSession);
+  const update = (session: MarigroveSessionManager | undefined, content: string) =>
+    call(callFrom(session)(updateCanvasTool), { identifier: 'plan', content });
   const readFirst = 'Read it first with read_canvas: plan';
-  await expect(written(other!, updateCanvasTool, { content: 'Corn' })).rejects.toThrow(readFirst);
-  await expect(written(other!, publishCanvasTool)).rejects.toThrow(readFirst);
-  expect(read('Plan.md')).toMatch(/Beans$/);
-  await written(other!, readCanvasTool);
-  await written(other!, updateCanvasTool, { content: 'Corn' });
-  const report = { identifier: 'report', title: 'Report', content: 'draft' };
-  await call(callFrom(owner, new SubagentMemory())(createCanvasTool), report);
-  await written(owner!, updateCanvasTool, { identifier: 'report', content: 'Checked' });
-  expect(['plan', 'report'].map((id) => read(`.marigrove/canvas/${id}.md`).split('\n').at(-1))).toEqual([
-    'Corn',
-    'Checked',
-  ]);
+  await create({ title: 'Plan', identifier: 'plan', conversationId: 'a', content: 'Beans' });
+  await expect(update(other, 'Corn')).rejects.toThrow(readFirst);
+  await call(callFrom(other)(readCanvasTool), { identifier: 'plan' });
+  await update(other, 'Corn');
+  await expect(update(owner, 'Peas')).rejects.toThrow(readFirst);
+
+  await ask(IPC_CHANNELS.CANVAS_PUBLISH, 'plan'); // a click on the card, which no agent sees
+  await update(other, 'Corn, two rows');
+  writeFileSync(
+    join(vault, 'Plan.md'),
+    read('Plan.md').replace('title: Plan', 'title: Mine').replace('Corn', 'Leek'),
+  );
+  await expect(update(other, 'Corn, three rows')).rejects.toThrow(readFirst);
+  expect(await call(callFrom(other)(readCanvasTool), { identifier: 'plan' })).toMatchObject({
+    content: 'Leek, two rows',
+  });
+  await update(other, 'Leek, three rows');
+  expect(read('Plan.md')).toMatch(/title: Mine\n[^]*\nLeek, three rows$/);
 });
 
-test('what a person has written into a published note is not replaced unseen', async () => {
-  const session = await MarigroveSessionManager.create(vault);
-  const publish = () => call(callFrom(session)(publishCanvasTool), { identifier: 'plan' });
+test('a call that a model has only written as text may change and save the canvases whose notes steer nothing', async () => {
+  const isHarmless = (tool: AgentTool, args = {}) =>
+    by('a', tool).isHarmless?.({ identifier: 'plan', content: 'x', ...args }, '');
+  await create({ title: 'Plan', identifier: 'plan', conversationId: 'b' });
+  await create({ title: 'MOC', identifier: 'plan', conversationId: 'a' });
+  expect([await isHarmless(updateCanvasTool), await isHarmless(publishCanvasTool)]).toEqual([true, false]);
+  await call(by('a', publishCanvasTool), { identifier: 'plan' });
+  expect([await isHarmless(updateCanvasTool), await isHarmless(publishCanvasTool)]).toEqual([false, false]);
+  const other = { identifier: 'plan-3' };
+  await create({ title: 'Other', ...other, conversationId: 'a' });
+  expect(await isHarmless(publishCanvasTool, other)).toBe(true);
+  expect(await isHarmless(publishCanvasTool, { ...other, targetFolder: '.hidden' })).toBe(false);
+});
+
+test('a canvas whose note was deleted is a draft until it is saved again', async () => {
+  const update = (content: string) => {
+    vi.setSystemTime(Date.now() + 60_000);
+    return call(updateCanvasTool, { identifier: 'plan', content });
+  };
+  const content = async () => (await call(readCanvasTool, { identifier: 'plan' })).content;
+  const publish = () => ask(IPC_CHANNELS.CANVAS_PUBLISH, 'plan');
   await create({ title: 'Plan', identifier: 'plan', content: 'Beans' });
   await publish();
-  writeFileSync(join(vault, 'Plan.md'), `${read('Plan.md')} and mine`);
-  await expect(publish()).rejects.toThrow('somebody has changed Plan.md');
-  expect(await publish()).toEqual({ publishedPath: 'Plan.md' });
-  expect(read('Plan.md')).toMatch(/and mine$/); // the canvas has no newer text
-});
-
-test('a click saves what the agent has changed beside what a person has changed elsewhere in the note', async () => {
-  const click = () => ask(IPC_CHANNELS.CANVAS_PUBLISH, 'plan');
-  const day = (date: number) => vi.setSystemTime(new Date(`2026-06-0${date}T12:00:00Z`));
-  await create({ title: 'Plan', identifier: 'plan', content: 'Beans\nPeas\nCorn' });
-  await click();
-  day(4);
-  await call(updateCanvasTool, { identifier: 'plan', content: 'Beans\nPeas\nCorn, two rows' });
-  writeFileSync(join(vault, 'Plan.md'), read('Plan.md').replace('Beans', 'Beans (sown)'));
-  day(5);
-  expect([await click(), await click()]).toEqual([
-    { publishedPath: 'Plan.md' },
-    { publishedPath: 'Plan.md' },
-  ]);
-  expect(read('Plan.md')).toMatch(/\nBeans \(sown\)\nPeas\nCorn, two rows$/);
-});
-
-test('only its own note takes up what is new in a canvas while that is shown, and a person loses nothing', async () => {
-  const note = () => readBody(read('Plan.md'));
-  const change = async (content: string, ...shown: string[]) => {
-    vi.setSystemTime(Date.now() + 60_000);
-    await call(updateCanvasTool, { identifier: 'plan', content });
-    vi.setSystemTime(Date.now() + 60_000);
-    return ask(UPDATE_SHOWN_NOTE, 'plan', shown);
-  };
-  putFiles(vault, { 'Plan.md': 'Beans\nPeas' });
-  await create({ title: 'Plan', identifier: 'plan', content: 'Beans\nPeas' });
-  expect(await change('Beans\nCorn', 'Plan.md')).toBe(false); // a note of its own that only looks the same
+  const note = read('Plan.md');
   rmSync(join(vault, 'Plan.md'));
-  await ask(IPC_CHANNELS.CANVAS_PUBLISH, 'plan');
-  expect(await change('Beans\nLeek', 'Other.md')).toBe(false);
-  expect(note()).toBe('Beans\nCorn');
-  expect(await change('Beans\nPeas\nLeek', join(vault, 'Plan.md'))).toBe(true);
-  expect(note()).toBe('Beans\nPeas\nLeek');
+  expect(await call(readCanvasTool, { identifier: 'plan' })).toMatchObject({
+    content: 'Beans',
+    status: 'draft',
+  });
+  putFiles(vault, { 'Plan.md': `${note} and peas` });
+  expect(await content()).toBe('Beans and peas');
 
-  vi.setSystemTime(Date.now() + 60_000);
-  await call(updateCanvasTool, { identifier: 'plan', content: 'Beans\nPeas\nTwo leeks' });
-  writeFileSync(join(vault, 'Plan.md'), read('Plan.md').replace('Leek', 'No leek'));
-  expect(await ask(UPDATE_SHOWN_NOTE, 'plan', ['Plan.md'])).toBe(false);
-  expect([note(), existsSync(join(vault, 'Plan 2.md'))]).toEqual(['Beans\nPeas\nNo leek', false]);
   rmSync(join(vault, 'Plan.md'));
-  expect(await ask(UPDATE_SHOWN_NOTE, 'plan', ['Plan.md'])).toBe(false);
+  await update('Corn');
   expect(existsSync(join(vault, 'Plan.md'))).toBe(false);
+  putFiles(vault, { 'Plan.md': note }); // from the bin
+  expect(await content()).toBe('Corn');
+  expect([await publish(), await publish()]).toEqual([
+    { publishedPath: 'Plan 2.md' },
+    { publishedPath: 'Plan 2.md' },
+  ]);
+  expect([read('Plan.md'), readBody(read('Plan 2.md'))]).toEqual([note, 'Corn']);
 });
 
-test('another note that has its name by now is not the note of a canvas that was begun without a text', async () => {
-  await create({ title: 'Plan', identifier: 'plan' });
-  await call(updateCanvasTool, { identifier: 'plan', content: 'Beans and peas' });
-  await call(publishCanvasTool, { identifier: 'plan' });
-  writeFileSync(join(vault, 'Plan.md'), 'My own plan');
-  expect(await call(publishCanvasTool, { identifier: 'plan' })).toEqual({ publishedPath: 'Plan 2.md' });
-});
-
-test('the note of a canvas that an earlier version of the program has saved is still its own', async () => {
-  const session = await MarigroveSessionManager.create(vault);
-  const publish = () => call(callFrom(session)(publishCanvasTool), { identifier: 'plan' });
-  await create({ title: 'Plan', identifier: 'plan', content: 'Beans and peas' });
-  await publish();
-  const record = '.marigrove/canvas/.versions/plan/note.json';
-  rmSync(join(vault, record));
-  await call(updateCanvasTool, { identifier: 'plan', content: 'Beans' });
-  expect(await publish()).toEqual({ publishedPath: 'Plan.md' });
-
-  rmSync(join(vault, record));
-  writeFileSync(join(vault, 'Plan.md'), `${read('Plan.md')}, and roses`);
-  await expect(publish()).rejects.toThrow('somebody has changed Plan.md');
-});
-
-test('a list of versions from elsewhere leads to no note outside the vault', async () => {
+test('a record from elsewhere leads to no note outside the vault', async () => {
   await create({ title: 'Plan', identifier: 'plan', content: 'one' });
   await call(publishCanvasTool, { identifier: 'plan' });
-  const outside = join(vault, '..', `${vault.split('/').at(-1)}.md`);
-  writeFileSync(outside, 'one');
+  const outside = `../${basename(vault)}.md`;
   const record = '.marigrove/canvas/.versions/plan/note.json';
-  putFiles(vault, { [record]: read(record).replace('Plan.md', `../${vault.split('/').at(-1)}.md`) });
+  putFiles(vault, { [outside]: 'one', [record]: read(record).replace('Plan.md', outside) });
   await call(updateCanvasTool, { identifier: 'plan', content: 'two' });
-  expect(await call(publishCanvasTool, { identifier: 'plan' })).toEqual({ publishedPath: 'Plan.md' });
-  expect(readFileSync(outside, 'utf8')).toBe('one');
-  rmSync(outside);
+  expect(read(outside)).toBe('one');
+  rmSync(join(vault, outside));
 });
 
 test('canvases made at the same moment get names of their own', async () => {
@@ -323,8 +294,8 @@ test('what people wrote into a canvas, and a damaged list of versions, are kept'
   putFiles(folder(), { 'a.md': edited, '.versions/a/manifest.json': '[{"timestamp":' });
   expect(await versionsOf('a')).toEqual([]);
 
-  await create({ title: 'B', identifier: 'a', content: 'two' });
-  await create({ title: 'C', identifier: 'a', content: 'three' });
+  await create({ title: 'A', identifier: 'a', content: 'two' });
+  await create({ title: 'A', identifier: 'a', content: 'three' });
   expect(backups()).toEqual([edited]);
   expect(await versionsOf('a')).toHaveLength(2);
   const names = readdirSync(join(folder(), '.versions/a'));

@@ -1,14 +1,6 @@
-import { UPDATE_SHOWN_NOTE } from '../../shared/internal-channels';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { handle } from '../ipc/handle';
-import {
-  createCanvas,
-  listCanvases,
-  publishCanvas,
-  readCanvas,
-  updateCanvas,
-  updateShownNote,
-} from './canvas-service';
+import { createCanvas, listCanvases, publishCanvas, readCanvas, updateCanvas } from './canvas-service';
 import { getCanvasVersions, getVersionContent } from './canvas-versions';
 
 export function registerCanvasHandlers(): void {
@@ -16,7 +8,6 @@ export function registerCanvasHandlers(): void {
   handle(IPC_CHANNELS.CANVAS_READ, readCanvas);
   handle(IPC_CHANNELS.CANVAS_UPDATE, (identifier, content) => updateCanvas(identifier, content));
   handle(IPC_CHANNELS.CANVAS_PUBLISH, (identifier, folder = '') => publishCanvas(identifier, folder));
-  handle(UPDATE_SHOWN_NOTE, updateShownNote);
   handle(IPC_CHANNELS.CANVAS_LIST, listCanvases);
   handle(IPC_CHANNELS.CANVAS_VERSIONS, getCanvasVersions);
   handle(IPC_CHANNELS.CANVAS_VERSION_READ, getVersionContent);

@@ -1,7 +1,5 @@
-import { open, rm } from 'node:fs/promises';
 import { join, relative } from 'node:path';
 
-import { createNumbered, writeFileAtomic } from '../../platform/files';
 import { parseWebAddress } from '../../platform/http';
 import { startOf } from '../../shared/cut-text';
 import { FAILURES, errorOf } from '../../shared/failures';
@@ -10,11 +8,11 @@ import type { CapturedNote, CaptureResult } from '../../shared/types/notes';
 import { textOr } from '../../shared/values';
 import { getConfig } from '../settings/config-store';
 import { requireVaultPath } from '../vault/current-vault';
-import { changeFile } from '../vault/files/change-file';
 import { inboxFolderOf } from '../vault/files/entered-folder';
 import { makeFolder } from '../vault/files/vault-folder';
 import { resolveVaultPath, withSlashes } from '../vault/files/vault-path';
 import { newNote } from '../vault/notes/note-properties';
+import { writeNewNote } from '../vault/notes/write-new-note';
 import { extractMetadataWithAI } from './describe-article';
 import type { PageOptions } from './fetch-html';
 import { loadArticle } from './load-article';
@@ -78,17 +76,3 @@ const noteOf = ({
     },
     markdown,
   );
-
-/** Never overwrites a note, because many pages may share a title: a taken name gets a number. */
-const writeNewNote = (path: string, text: string): Promise<string> =>
-  createNumbered(path, (free) => changeFile(free, () => createWhole(free, text)), ' ');
-
-async function createWhole(path: string, text: string): Promise<void> {
-  await (await open(path, 'wx')).close();
-  try {
-    await writeFileAtomic(path, text);
-  } catch (error) {
-    await rm(path, { force: true });
-    throw error;
-  }
-}

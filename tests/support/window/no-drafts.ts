@@ -7,7 +7,6 @@ import { loadDrafts } from '../../../src/renderer/src/services/drafts';
 beforeEach(async () => {
   window.internal = {
     findMovedNote: async () => null,
-    onCanvasChanged: () => () => {},
     readDrafts: async () => ({ vaultPath: '/vault', general: {}, ofVault: {} }),
     keepDrafts: async () => {},
     setPointerAreas: async () => {},

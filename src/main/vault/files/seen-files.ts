@@ -32,15 +32,16 @@ const agents = new AsyncLocalStorage<Agent | undefined>();
 export const runForAgent = <Result>(agent: Agent | undefined, run: () => Result): Result =>
   agents.run(agent, run);
 
-export const isCalledByAgent = (): boolean => agents.getStore() !== undefined;
-
 /** For each answer what it has read first: all its calls were composed before that. */
 const newlyRead = new WeakMap<object, Set<string>>();
 
-/** Whether the calling agent had seen what stands in a file now when it composed the call. True where nothing stands. */
-export async function hasSeen(path: string): Promise<boolean> {
+/**
+ * Whether the calling agent had seen what stands in a file now when it composed the call. True where nothing stands. With `known`
+ * the digest of what counts as the text of the file.
+ */
+export async function hasSeen(path: string, known?: string): Promise<boolean> {
   const agent = agents.getStore();
-  const digest = agent && (await digestOfFile(path));
+  const digest = agent && (known ?? (await digestOfFile(path)));
   if (!agent || digest === NOTHING) return true;
   return agent.digests.getSeenDigest(path) === digest && !newlyRead.get(agent.answer)?.has(path);
 }
@@ -60,6 +61,9 @@ export async function rememberWritten(path: string, text: string): Promise<void>
   agents.getStore()?.digests.setSeenDigest(path, digestOf(text), true);
   await indexNow(path);
 }
+
+/** The agent has to read the file again before it replaces it. */
+export const forgetSeen = (path: string): void => agents.getStore()?.digests.setSeenDigest(path, NOTHING);
 
 /** Whether the agent knows a file that is no longer there. Told once: after that it may make the file anew. */
 export function noticeGone(path: string): boolean {

@@ -6,7 +6,6 @@ import type { ChatMessage } from '../../../../shared/types/messages';
 import type { VaultFileEvent } from '../../../../shared/types/notes';
 import type { Language } from '../../../../shared/types/settings';
 import { getLanguage, useLanguage } from '../../lib/language';
-import { createLogger } from '../../lib/logger';
 import {
   applyDeliverablePathOverrides,
   applyMessageDeliverablePathOverrides,
@@ -15,15 +14,7 @@ import {
   isOutputCall,
 } from './deliverables';
 import { getShownId, type OpenConversation, useShownConversation } from './open-conversations';
-import {
-  hasFilePreview,
-  moveFilePreview,
-  refreshChangedPreview,
-  setPreviewRefreshTrigger,
-  useFilePreviewState,
-} from './useFilePreviewState';
-
-const log = createLogger('files');
+import { hasFilePreview, moveFilePreview, refreshChangedPreview } from './useFilePreviewState';
 
 /** The deliverables of the conversation on screen; the list keeps its identity until one is added or moved. */
 export function useDeliverables(): Deliverable[] {
@@ -100,22 +91,11 @@ export async function findPresentPath(path: string): Promise<string> {
   return moved;
 }
 
-/** The note of a canvas shows what the agent has just changed in that. */
-async function showChangedCanvas(id: string): Promise<void> {
-  const { previewTabs } = useFilePreviewState.getState();
-  const shown = previewTabs.flatMap(({ kind, filePath }) => (kind === 'web' ? [] : filePath));
-  if (shown.length === 0 || !(await window.internal.updateShownNote(id, shown))) return;
-  setPreviewRefreshTrigger((count) => count + 1);
-}
-
 /**
  * Updates the paths of deliverables and of open previews when their files are moved, and the text of the preview when
- * its file or its canvas changes. The returned function unsubscribes.
+ * its file changes. The returned function unsubscribes.
  */
 export function followFiles(): () => void {
-  const unfollowCanvases = window.internal.onCanvasChanged((id) => {
-    showChangedCanvas(id).catch((error: unknown) => log.warn('The note of a canvas was not updated:', error));
-  });
   const unsubscribe = window.api.onVaultFileEvent((event) => {
     useMovedFiles.setState((moved) => recordMove(moved, event), true);
     if (event.type === 'move' && event.oldPath) moveFilePreview(event.oldPath, event.path);
@@ -124,7 +104,6 @@ export function followFiles(): () => void {
   });
   return () => {
     unsubscribe();
-    unfollowCanvases();
     useMovedFiles.setState(noMoves(), true);
   };
 }

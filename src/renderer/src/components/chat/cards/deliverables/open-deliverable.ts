@@ -51,6 +51,7 @@ export async function showDeliverableInFolder(deliverable: Deliverable): Promise
 async function writeOwnFile(deliverable: Deliverable): Promise<string | undefined> {
   const { content, source, sourceRef = '' } = deliverable;
   const canvas = source === 'canvas' ? await window.api.canvasRead(sourceRef).catch(() => null) : null;
-  if (canvas?.content) return (await window.api.canvasPublish(sourceRef))?.publishedPath;
+  const hasFile = canvas && (canvas.content || canvas.meta.status === 'published');
+  if (hasFile) return (await window.api.canvasPublish(sourceRef))?.publishedPath;
   return content ? writeDeliverableFile(deliverable, content) : undefined;
 }
