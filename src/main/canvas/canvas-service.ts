@@ -9,7 +9,6 @@ import type { CanvasCreateParams, CanvasRecord, CanvasVersionEntry } from '../..
 import { bringBack } from '../guard/guard';
 import { getVaultPath, pathInVault } from '../vault/current-vault';
 import { backUp } from '../vault/files/back-up';
-import { changeFile } from '../vault/files/change-file';
 import { changeText } from '../vault/files/change-text';
 import { digestOf, forgetSeen, hasSeen, rememberRead, rememberWritten } from '../vault/files/seen-files';
 import { makeFolder } from '../vault/files/vault-folder';
@@ -21,13 +20,10 @@ import { canvasPath, getCanvasDir, readCanvasFile, writeCanvasFile } from './can
 import { type CanvasNote, findNote, notePathFor, rememberNote } from './canvas-note';
 import { getCanvasVersions, getVersionContent, saveVersionSnapshot } from './canvas-versions';
 
-/** Queue: changes one canvas at a time. `changeFile` also locks the file, because other tools may edit it. */
 const enqueue = createTaskQueue();
-const change = <Result>(identifier: string, run: (folder: string) => Promise<Result>): Promise<Result> =>
-  enqueue(async () => {
-    const folder = await getCanvasDir();
-    return changeFile(canvasPath(folder, identifier), () => run(folder));
-  });
+/** Changes one canvas at a time, in the folder of all canvases. */
+const change = <Result>(run: (folder: string) => Promise<Result>): Promise<Result> =>
+  enqueue(async () => run(await getCanvasDir()));
 
 /** Tells the canvases of one agent from those of others. */
 type IsOwn = (canvas: CanvasRecord) => boolean;
@@ -37,12 +33,11 @@ const isOf =
     meta.conversationId === conversationId;
 
 /**
- * A draft of the same conversation that has this identifier and this title already is replaced; its versions stay. Any other canvas
- * is left alone: the new one becomes "plan-2".
+ * Replaces a draft of the same conversation that has this identifier and this title; its versions stay. If that is saved, this is
+ * refused: it may be meant, or another text. Any other canvas is left alone, and the new one becomes "plan-2".
  */
 export const createCanvas = (params: Partial<CanvasCreateParams>, isOwn?: IsOwn): Promise<CanvasRecord> =>
-  enqueue(async () => {
-    const folder = await getCanvasDir();
+  change(async (folder) => {
     const { content = '', conversationId } = params;
     const title = (params.title ?? '').replace(/[\r\n]+/g, ' ').trim();
     const wanted = params.identifier || freeIdentifier(folder);
@@ -58,12 +53,10 @@ export const createCanvas = (params: Partial<CanvasCreateParams>, isOwn?: IsOwn)
       content,
       relativePath: `${id}.md`,
     };
-    await changeFile(canvasPath(folder, id), async () => {
-      const note = replaced && (await findNote(replaced));
-      if (note) throw errorOf(FAILURES.canvasIsSaved, { id, path: pathInVault(note.path) });
-      if (replaced) await requireSeen(folder, id, replaced.content);
-      await store(folder, canvas, 'ai');
-    });
+    const note = replaced && (await findNote(replaced));
+    if (note) throw errorOf(FAILURES.canvasIsSaved, { id, path: pathInVault(note.path) });
+    if (replaced) await requireSeen(folder, id, replaced.content);
+    await store(folder, canvas, 'ai');
     // The agent may go on calling the new one by the identifier that it has asked for.
     if (id !== wanted) forgetSeen(canvasPath(folder, wanted));
     return canvas;
@@ -124,7 +117,7 @@ export const updateCanvas = (
   content: string,
   source: CanvasVersionEntry['source'] = 'ai',
 ): Promise<CanvasRecord | null> =>
-  change(identifier, async (folder) => {
+  change(async (folder) => {
     const { canvas, note } = (await openCanvas(folder, identifier)) ?? {};
     if (!canvas) return null;
     const now = new Date().toISOString();
@@ -167,7 +160,7 @@ export const publishCanvas = (
   identifier: string,
   targetFolder = '',
 ): Promise<{ publishedPath: string } | null> =>
-  change(identifier, async (folder) => {
+  change(async (folder) => {
     const { canvas, note } = (await openCanvas(folder, identifier)) ?? {};
     if (!canvas) return null;
     const wanted = notePathFor(canvas.meta.title, targetFolder);
