@@ -78,7 +78,11 @@ export function makeChartStyle(theme: ChartTheme, language: Language) {
     line: { symbol: 'circle' },
     markArea: { label: { ...text, ...plain } },
     bar: { barMaxWidth: 80, label: plain, labelLayout: { hideOverlap: true } },
-    pie: { label: { ...plain, overflow: 'break' }, labelLine: { length: 8, length2: 6 } },
+    // Names in a column, because the library breaks short ones when it moves them along the pie.
+    pie: {
+      label: { ...plain, overflow: 'break', alignTo: 'labelLine' },
+      labelLine: { length: 8, length2: 6 },
+    },
     sankey: { color: theme.palette, lineStyle: { opacity: 0.35 } },
     tree: {
       lineStyle: { color: axisLineColor },
