@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
-import { takeInNotes } from '../src/main/memory/memories';
+import { takeInNotes } from '../src/main/memory/notes/take-in-notes';
 import { longestStall } from './support/longest-stall';
 import { atMost, compare, type Measurement } from './support/measurement';
 import { changeNotes, fillMemory, listMemories, openPlainSearch, recall } from './support/memory';
@@ -28,7 +28,7 @@ export default async (): Promise<Measurement[]> => {
       atMost('Longest stall while all are listed', await longestStall(() => listMemories(db)), 16),
       atMost(
         `Longest stall while ${CHANGED_NOTES.toLocaleString('en')} changed notes are read in`,
-        await longestStall(() => takeInNotes(db, notes, { isLive: true })),
+        await longestStall(() => takeInNotes(db, notes)),
         50,
       ),
     ];

@@ -1,9 +1,10 @@
 import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 
 import Database from 'better-sqlite3';
 import { load } from 'sqlite-vec';
 
-import { setMemoryFsContext, writeEntryFile } from '../../src/main/memory/notes/memory-notes';
+import { findNotePath, setMemoryFsContext, writeNote } from '../../src/main/memory/notes/memory-notes';
 import { runSearch } from '../../src/main/memory/search/search-runner';
 import {
   ensureMemoryDb,
@@ -63,11 +64,15 @@ export const listMemories = (db: MemoryDb) => memoryThread(db)('listItems');
 
 /** Writes the notes of the first memories, then replaces a text in all of them, as an editor does. */
 export function changeNotes(db: MemoryDb, vaultPath: string, count: number): string[] {
-  setMemoryFsContext({ vaultPath, memoryDirName: 'Memory' });
+  const place = { vaultPath, memoryDirName: 'Memory' };
+  setMemoryFsContext(place);
   return Array.from({ length: count }, (_, number) => {
     const entry = getMemoryEntry(db, `memory-${number}`);
     if (!entry) throw new Error('There are fewer memories');
-    const path = writeEntryFile(vaultPath, 'Memory', entry);
+    const note_path = findNotePath(place, entry, () => false);
+    insertMemoryEntry(db, { ...entry, note_path });
+    writeNote(vaultPath, { ...entry, note_path }, null);
+    const path = join(vaultPath, note_path);
     writeFileSync(path, readFileSync(path, 'utf8').replace(entry.content, 'Another text'));
     return path;
   });

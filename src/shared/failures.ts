@@ -569,6 +569,12 @@ export const FAILURES = {
   noSkill: row('Skill not found: {id}', { zh: '找不到技能：{id}' }),
   noProject: row('Project "{name}" not found', { zh: '找不到项目「{name}」' }),
   noMemory: row('memory not found', { en: 'This memory no longer exists', zh: '此记忆已不存在' }),
+  memoryNotWhole: row(
+    'The note "{name}" cannot be read whole. Open it in an editor, and keep one version of its text.',
+    {
+      zh: '无法完整读取笔记「{name}」。请在编辑器中打开它，只保留一个版本的内容。',
+    },
+  ),
   memoryNotReady: row('memory system not initialized', {
     en: 'The memory store is not ready yet',
     zh: '记忆库尚未就绪',

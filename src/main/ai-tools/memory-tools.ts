@@ -1,3 +1,5 @@
+import { join } from 'node:path';
+
 import { Type } from 'typebox';
 
 import { DEFAULT_MEMORY_SYSTEM_CONFIG } from '../../shared/default-settings';
@@ -6,10 +8,9 @@ import { notifyMemoryAdded, notifyUserActive } from '../memory/consolidation/dre
 import { upsertMemoryEntry } from '../memory/memories';
 import { getActiveEmbeddingModelId, getMemorySystemConfig } from '../memory/memory-settings';
 import { withMemoryStore } from '../memory/memory-system';
-import { notesOf } from '../memory/notes/memory-notes';
 import { getMemoryEntry } from '../memory/store/memory-db';
-import { isEmptied } from '../memory/store/memory-item';
 import { buildSaveMemoryEntry } from '../memory/store/save-memory-entry';
+import { getVaultPath } from '../vault/current-vault';
 import { rememberRead } from '../vault/files/seen-files';
 import { defineTool, textEnum } from './define-tool';
 
@@ -31,7 +32,7 @@ Do NOT use it for:
 
 "content" must be a statement that stands on its own, e.g. "用户偏好深色主题" or "项目 X 部署在 10.0.0.5".
 
-Each memory is a note with an "id" in the folder "${DEFAULT_MEMORY_SYSTEM_CONFIG.memoryDirName}". To forget or correct it, empty or rewrite its text there. Deleting the note does not forget it; if it is gone, save the same text again to get it back.`;
+Each memory is a note with an "id" in the folder "${DEFAULT_MEMORY_SYSTEM_CONFIG.memoryDirName}". To forget it, delete the note or empty it; to correct it, rewrite its text there.`;
 
 const DRILL_DESCRIPTION = `Get the complete text of one recalled memory by its entry id: the second step after the index.
 
@@ -63,7 +64,7 @@ export const saveMemoryTool = defineTool({
     const isSaved = dedup !== 'skip';
     if (isSaved) {
       notifyMemoryAdded();
-      for (const path of notesOf(entry.id)) await rememberRead(path);
+      if (entry.note_path) await rememberRead(join(getVaultPath(), entry.note_path));
     }
     notifyUserActive();
     const answer = { saved: isSaved, id: entry.id, dedup, embedded };
@@ -87,7 +88,7 @@ export const memoryDrillTool = defineTool({
       entry: db && getMemoryEntry(db, id),
     }));
     if (!isOpen) return NOT_INITIALIZED;
-    if (!entry || isEmptied(entry)) return { error: FAILURES.noMemory.text, entry_id: id };
+    if (!entry) return { error: FAILURES.noMemory.text, entry_id: id };
     return {
       entry_id: id,
       category: entry.category,

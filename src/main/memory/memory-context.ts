@@ -1,6 +1,6 @@
-import { loadStore } from './memory-list';
+import { withMemoryStore } from './memory-system';
 import { groupByCategory } from './store/memory-entry-utils';
-import { isEmptied } from './store/memory-item';
+import { memoryThread } from './store/memory-thread';
 
 const LABELS: Partial<Record<string, string>> = {
   project: 'Project',
@@ -13,9 +13,10 @@ const LABELS: Partial<Record<string, string>> = {
   preference: 'User Preferences',
 };
 
-/** The memories of the memory screen as text for a prompt. */
-export function describeMemories(): string {
-  const groups = groupByCategory(loadStore().memories.filter((item) => item.enabled && !isEmptied(item)));
+/** All enabled memories as text for a prompt. */
+export async function describeMemories(): Promise<string> {
+  const items = await withMemoryStore((db) => (db ? memoryThread(db)('listItems') : []));
+  const groups = groupByCategory(items.filter(({ enabled }) => enabled));
   if (groups.size === 0) return '';
   const sections = [...groups].map(
     ([category, items]) =>

@@ -4,43 +4,29 @@ import { dirname } from 'node:path';
 import { setDatabaseAside } from '../../platform/files';
 import { isDatabaseDamage } from '../../platform/threads';
 import { log } from '../logging/logger';
-import { prepareForGit } from '../vault/files/git-files';
+import { prepareForGit, prepareMemoryFolderForGit } from '../vault/files/git-files';
 import { makeFolder } from '../vault/files/vault-folder';
 import { silenceFolder } from '../vault/watching/vault-watcher';
 import { catchUpSoon, startDreamCronScheduler, stopDreaming } from './consolidation/dream-service';
 import { openExtractBuffer } from './consolidation/extract-buffer';
-import {
-  areNotesWritten,
-  catchUpOnNotes,
-  deleteEmptied,
-  followNotes,
-  takeInDeletions,
-  takeInEditedNotes,
-  takeInList,
-} from './memories';
-import { deletionsOf, loadStore, passOnLostDeletions } from './memory-list';
+import { takeInList, writeMissingNotes } from './memories';
 import { getMemorySystemConfig } from './memory-settings';
-import { refreshAggregatesNow } from './notes/aggregate-notes';
-import { exportDbToFiles } from './notes/export-notes';
-import { isOnOtherBranch } from './notes/git-busy';
-import { getMemoryDir, getMemoryFsContext, setMemoryFsContext } from './notes/memory-notes';
-import { stopMemoryFileWatcher } from './notes/watch-notes';
+import { AGGREGATES } from './notes/memory-files';
+import { getMemoryDir, getMemoryFsContext, setMemoryFsContext, toNotePath } from './notes/memory-notes';
+import { LIST, refreshOverviewsNow, refreshOverviewsSoon } from './notes/overview-files';
+import { takeInAllNotes, takeInNotes } from './notes/take-in-notes';
+import { isWatchingNotes, startMemoryFileWatcher, stopMemoryFileWatcher } from './notes/watch-notes';
 import { stopIndexing, updateIndex } from './search/memory-index';
 import { stopSearching } from './search/search-runner';
 import {
   closeMemoryDb,
   ensureMemoryDb,
+  forgetNotePaths,
   getMemoryDb,
   isMemoryDbDeleted,
   isMemoryDbReplaced,
-  listDeletions,
-  listEmptied,
-  markDeleted,
   memoryPathOf,
-  NOTES,
   readMark,
-  removeMark,
-  writeMark,
   type MemoryDb,
 } from './store/memory-db';
 import { isMemorySound, noticeDamage, onMemoryDamage, stopMemoryThread } from './store/memory-thread';
@@ -65,15 +51,6 @@ let closed: Promise<unknown> = Promise.resolve();
 export async function memoryReady(): Promise<void> {
   reopenIfReplaced();
   for (let seen; seen !== ready;) await (seen = ready); // a damaged store is replaced meanwhile
-  const db = getMemoryDb();
-  if (!db) return;
-  try {
-    await takeInDeletions(db); // a sync service may have brought some
-    await catchUpOnNotes(db);
-    if (isReady) followNotes(db); // or the first notes of all
-  } catch (error) {
-    logger.warn('Deletions could not be read in, or notes not be caught up on:', error);
-  }
 }
 
 /** Runs work with the open store; once more when the store turns out to be damaged, and has been replaced. */
@@ -81,8 +58,11 @@ export async function withMemoryStore<Result>(
   work: (db: MemoryDb | null) => Result | Promise<Result>,
 ): Promise<Result> {
   await memoryReady();
+  const db = getMemoryDb();
   try {
-    return await work(getMemoryDb());
+    const result = await work(db);
+    if (db && isReady) followNotes(db); // there may be the first notes of all
+    return result;
   } catch (error) {
     if (!isDatabaseDamage(error)) throw error;
     noticeDamage(error);
@@ -175,9 +155,9 @@ function openMemory(vaultPath: string, { isAgain = false } = {}) {
       stopMemoryFileWatcher();
       const db = getMemoryDb();
       if (db) {
-        await refreshAggregatesNow();
+        if (isMemoryDbDeleted()) await writeDeletedStore(db); // before a thread makes a new one
+        await refreshOverviewsNow();
         await Promise.all([stopMemoryThread(db), stopSearching()]);
-        if (isMemoryDbDeleted()) await writeDeletedStore(db);
       }
       setMemoryFsContext(null);
       closeMemoryDb();
@@ -186,8 +166,8 @@ function openMemory(vaultPath: string, { isAgain = false } = {}) {
 }
 
 /**
- * Opens the store, then imports the notes that were edited while the program was closed, before any is overwritten. Once
- * more, as when a sync service has replaced the database, it leaves what was emptied: an editor may still undo that.
+ * Opens the store, and reads the notes that were changed while the program was closed. Once more, as when a sync service has
+ * replaced the database, it leaves what was emptied: an editor may still undo that.
  */
 export async function initMemorySystem(
   vaultPath: string,
@@ -204,15 +184,10 @@ export async function initMemorySystem(
     setMemoryFsContext({ vaultPath, memoryDirName });
     const folder = getMemoryDir(vaultPath, memoryDirName);
     silenceFolder(folder);
-    const isNewStore = readMark(db, NOTES) === 'unread';
-    await whenUnlocked(() => markDeleted(db, deletionsOf(loadStore()))); // their notes are not read in
-    const emptied = isAgain ? [] : listEmptied(db);
-    await takeInEditedNotes(db, folder, { isNewStore, signal });
-    await deleteEmptied(db, emptied);
-    if (isNewStore) await whenUnlocked(() => removeMark(db, NOTES));
-    await takeInDeletions(db);
-    passOnLostDeletions(vaultPath, listDeletions(db));
-    await takeInList(db);
+    if (existsSync(folder)) prepareMemoryFolderForGit(folder, AGGREGATES);
+    await whenUnlocked(() => forgetNotePaths(db, toNotePath(vaultPath, folder))); // another folder may have been chosen
+    await takeInAllNotes(db, { isStart: !isAgain, signal });
+    if (readMark(db, LIST) === undefined) await takeInList(db, vaultPath);
   } catch (error) {
     isLockedOut = getMemoryDb() === null && isLocked(error);
     if (!signal?.aborted) logger.error('memory.db init failed', error);
@@ -231,33 +206,30 @@ function openStore(vaultPath: string): MemoryDb {
 
 /** Background work after the start: export, file watcher, schedule and embedding. */
 async function startFollowing(signal: AbortSignal): Promise<void> {
-  const [db, place] = [getMemoryDb(), getMemoryFsContext()];
-  if (!db || !place || signal.aborted) return;
-  const { vaultPath, memoryDirName } = place;
+  const db = getMemoryDb();
+  if (!db || signal.aborted) return;
   try {
-    await exportMissingNotes(db, vaultPath, memoryDirName, signal);
+    await writeMissingNotes(db, signal);
   } catch (error) {
     if (signal.aborted) return;
     logger.warn('Memories or their notes could not be written:', error);
   }
   followNotes(db);
+  refreshOverviewsSoon(db); // the program may have been closed right after a change
   startDreamCronScheduler();
   catchUpSoon();
   void updateIndex();
 }
 
-async function exportMissingNotes(
-  db: MemoryDb,
-  vaultPath: string,
-  memoryDirName: string,
-  signal: AbortSignal,
-): Promise<void> {
-  if (!db.prepare('SELECT 1 FROM memory_entries LIMIT 1').get()) return; // git takes long to look at all commits
-  const folder = getMemoryDir(vaultPath, memoryDirName);
-  const isMissing = !existsSync(folder) && !isOnOtherBranch(vaultPath, folder);
-  if (!isMissing && !['unwritten', 'waiting'].includes(readMark(db, NOTES) ?? '')) return;
-  await whenUnlocked(() => writeMark(db, NOTES, 'unwritten')); // an export that is interrupted goes on at the next start
-  const count = await exportDbToFiles(db, vaultPath, memoryDirName, signal);
-  await whenUnlocked(() => (areNotesWritten(db) ? removeMark(db, NOTES) : writeMark(db, NOTES, 'waiting')));
-  logger.info(`exported ${count} memory entries`);
+/** Starts the file watcher, unless it is already running. Without a memory folder there is nothing to watch. */
+function followNotes(db: MemoryDb): void {
+  const place = getMemoryFsContext();
+  const folder = place && getMemoryDir(place.vaultPath, place.memoryDirName);
+  if (!folder || !existsSync(folder)) return stopMemoryFileWatcher();
+  if (isWatchingNotes()) return;
+  const logFailure = (error: unknown) => logger.warn('The changed notes could not be read in:', error);
+  startMemoryFileWatcher(folder, {
+    onChanges: (paths) => void takeInNotes(db, paths).catch(logFailure),
+    onReady: () => void takeInAllNotes(db).catch(logFailure), // changes during its first scan are not reported
+  });
 }

@@ -1,5 +1,3 @@
-import { rmSync } from 'node:fs';
-import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 
 import { expect, test } from 'vitest';
@@ -57,17 +55,19 @@ test('what is corrected, switched off and deleted on the screen stays so, whatev
   expect(memory.notes()).toHaveLength(1);
 });
 
-test('what the agent saves again counts as the newest, and has a note again', async () => {
+test('what the agent saves again counts as the newest, and its note stays as it is', async () => {
   const memory = await openMemory();
   const diet = ['The user eats no meat', 'The user eats meat'] as const;
   for (const content of diet) await remember(content, 'preference');
   const isOf = (content: string) => (name: string) => memory.read(name).includes(`\n${content}\n`);
   const name = memory.notes().find(isOf(diet[0])) ?? '';
-  rmSync(join(memory.folder, name));
+  const note = memory.read(name);
   expect(readPinnedMemories().user).toEqual(['- The user eats meat', '- The user eats no meat']);
   expect(await remember(diet[0])).toMatchObject({ saved: false });
   expect(readPinnedMemories().user).toEqual(['- The user eats no meat', '- The user eats meat']);
-  expect(memory.notes()).toContain(name);
+  expect(memory.read(name)).toBe(note);
+  await memory.reopen();
+  expect(readPinnedMemories().user).toEqual(['- The user eats no meat', '- The user eats meat']);
 });
 
 test('what the system prompt tells is recalled only to show what is newer', async () => {

@@ -24,25 +24,22 @@ import {
   openMemory,
   playEmbeddings,
 } from '../../../tests/support/played-memory';
-import { writeFileAtomicSync } from '../../platform/files';
 import { IPC_CHANNELS as CHANNELS } from '../../shared/ipc-channels';
 import { editFileTool } from '../ai-tools/edit-file-tool';
 import { saveMemoryTool } from '../ai-tools/memory-tools';
 import { writeFileTool } from '../ai-tools/write-file-tool';
 import { memoryPinnedSection } from '../system-prompt/sections/memory-pinned';
-import { refreshNotes } from './memories';
+import { markMemory } from './memories';
+import type { MemoryStore } from './memory-list';
 import { getMemoryDir, readEntryFile } from './notes/memory-notes';
-import { isWatchingNotes } from './notes/watch-notes';
 import {
+  bumpRecall,
   getMemorySummaries,
   listShownEntries,
   memoryPathOf,
-  promoteMemoryToPinned,
-  readLastSaid,
   upsertMemorySummary,
-  writeLastSaid,
 } from './store/memory-db';
-import { computeContentHash, idForText } from './store/memory-entry-utils';
+import { computeContentHash } from './store/memory-entry-utils';
 import { memoryThread, onMemoryDamage } from './store/memory-thread';
 
 vi.mock('./store/memory-thread', { spy: true });
@@ -51,6 +48,8 @@ const list = async () =>
   (await ask(CHANNELS.MEMORY_LIST)).map(({ id, content, enabled }) => [id, content, enabled]);
 const edit = (path: string, change: Change) => writeFileSync(path, change(readFileSync(path, 'utf8')));
 type Change = (text: string) => string;
+/** Until a change of a note is reported and read in. */
+const POLL = { timeout: 5000 };
 const nameOf = (content: string) =>
   `${content.slice(0, 24).replaceAll(' ', '-')}-${computeContentHash(content)}.md`;
 
@@ -112,53 +111,30 @@ test.each<[string, Change, string]>([
   expect(memory.notes()).toEqual([]);
 });
 
-test('a memory stays switched off when an editor saves the note again that it had open before', async () => {
-  const { folder } = await openMemory();
-  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
-  await expect.poll(isWatchingNotes).toBe(true);
-  await sleep(300); // its first scan
-  const path = join(folder, 'general', nameOf('Likes tea'));
-  const opened = readFileSync(path, 'utf8');
-  await ask(CHANNELS.MEMORY_TOGGLE, 'a');
-  writeFileSync(path, opened.replace('\n---\n', '\ntags: drinks\n---\n'));
-  await sleep(900);
-  expect(await list()).toEqual([['a', 'Likes tea', false]]);
-});
-
-test('a copy of a note stays with all that a person has added, whatever its name', async () => {
-  const { folder, notes } = await openMemory();
-  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
-  await expect.poll(isWatchingNotes).toBe(true);
-  await sleep(300); // its first scan
-  const name = nameOf('Likes tea');
-  copyFileSync(join(folder, 'general', name), join(folder, 'general', name.replace('tea', 'coffee')));
-  await sleep(900);
-  await ask(CHANNELS.MEMORY_TOGGLE, 'a');
-  expect(notes()).toHaveLength(2);
-});
-
-test('an earlier text counts that a person brings back after an older version of the program has changed it', async () => {
+test('a copy that says something else is another memory, and one that says the same goes at the next start', async () => {
   const memory = await openMemory();
   await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
-  const said = readLastSaid(memory.db, 'a') ?? '';
-  const former = memory.read(`general/${nameOf('Likes tea')}`);
-  await ask(CHANNELS.MEMORY_UPDATE, 'a', { content: 'Likes rum' });
-  writeLastSaid(memory.db, 'a', said); // which the older version leaves as it is
-  await memory.reopen();
-  await expect.poll(isWatchingNotes).toBe(true);
-  await sleep(300); // its first scan
-  writeFileSync(join(memory.folder, 'general', nameOf('Likes rum')), former);
-  await expect.poll(list).toEqual([['a', 'Likes tea', true]]);
+  const name = `general/${nameOf('Likes tea')}`;
+  const copyTo = (copy: string, change: Change = (text) => text) =>
+    writeFileSync(join(memory.folder, copy), change(memory.read(name)));
+  await memory.reopen(() => {
+    copyTo('general/same.md.sync-conflict-20270101-120000-ABCDEF-and-the-longest-name.md');
+    copyTo('tagged.md', (text) => text.replace('enabled: true', 'enabled: true\ntags: drinks'));
+    copyTo('off.md', (text) => text.replace('enabled: true', 'enabled: false'));
+  });
+  expect(memory.notes()).toEqual([name, 'off.md', 'tagged.md']);
+  expect(new Set((await list()).map(([, ...rest]) => rest.join()))).toEqual(
+    new Set(['Likes tea,true', 'Likes tea,false']),
+  );
 });
 
-test('a memory that is switched off in its closed note is off as soon as the note is saved again', async () => {
+test.each(['open', 'closed'])('with the program %s, a memory is switched off in its note', async (state) => {
   const memory = await openMemory();
   await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
   const path = join(memory.folder, 'general', nameOf('Likes tea'));
-  await memory.reopen(() => edit(path, (text) => text.replace('enabled: true', 'enabled: false')));
-  await expect.poll(isWatchingNotes).toBe(true);
-  await sleep(300); // its first scan
-  edit(path, (text) => text.replace('\n---\n', '\ntags: drinks\n---\n'));
+  const switchOff = () => edit(path, (text) => text.replace('enabled: true', 'enabled: false'));
+  if (state === 'open') switchOff();
+  else await memory.reopen(switchOff);
   await expect.poll(list).toEqual([['a', 'Likes tea', false]]);
 });
 
@@ -166,63 +142,51 @@ test('a deletion that is taken back brings the memory whole, with the newest tex
   const memory = await openMemory();
   await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea', { metadata: { from: 'Ada' } }));
   const [item] = await ask(CHANNELS.MEMORY_LIST);
-  memory.db
-    .exec(`UPDATE memory_entries SET state = 'pinned', layer = 'pinned', recall_count = 7, score = 0.64,
-    updated_at = 2000`);
+  await markMemory(memory.db, 'a', { state: 'pinned', layer: 'pinned' });
+  for (let count = 1; count <= 7; count++) bumpRecall(memory.db, 'a', 2000);
   edit(join(memory.folder, 'general', nameOf('Likes tea')), (text) =>
     text.replace('enabled: true', 'enabled: true\ntags: drinks').replace('Likes tea', 'Likes rum'),
   );
   await ask(CHANNELS.MEMORY_DELETE, 'a');
   expect([memory.entry('a'), memory.notes()]).toEqual([null, []]);
-  const { id } = await ask(CHANNELS.MEMORY_CREATE, item!); // another one: "a" stays deleted on every computer
+  await ask(CHANNELS.MEMORY_CREATE, item!);
   const whole = { content: 'Likes rum', state: 'pinned', layer: 'pinned', recall_count: 7, score: 0.64 };
-  expect(memory.entry(id)).toMatchObject({ ...whole, metadata: { from: 'Ada' } });
+  expect(memory.entry('a')).toMatchObject({ ...whole, metadata: { from: 'Ada' } });
   expect(memory.notes().map(memory.read)).toEqual([
     expect.stringContaining('tags: drinks\n---\n\nLikes rum'),
   ]);
   await memory.reopen();
-  expect(await list()).toEqual([[id, 'Likes rum', true]]);
+  expect(await list()).toEqual([['a', 'Likes rum', true]]);
 });
 
 test.each<[state: string, what: string, (path: string) => void]>([
-  ['open', 'text', (path) => edit(path, (text) => text.replace('Is pregnant', ''))],
-  ['closed', 'text', (path) => edit(path, (text) => text.replace('Is pregnant', ''))],
-  ['open', 'whole note', (path) => writeFileSync(path, '\n')],
-  ['open', 'whole note by the agent', (path) => writeFileAtomicSync(path, '')],
+  ['open', 'emptying the text', (path) => edit(path, (text) => text.replace('Is pregnant', ''))],
+  ['closed', 'emptying the text', (path) => edit(path, (text) => text.replace('Is pregnant', ''))],
+  ['open', 'emptying the note', (path) => writeFileSync(path, '')],
+  ['closed', 'emptying the note', (path) => writeFileSync(path, '')],
+  ['open', 'deleting the note', (path) => rmSync(path)],
+  ['closed', 'deleting the note', (path) => rmSync(path)],
 ])(
-  'with the program %s, emptying the %s forgets a memory, and until the next start an "Undo" brings it back',
-  async (state, what, emptyNote) => {
+  'with the program %s, %s forgets a memory, and an "Undo" in the editor brings it back',
+  async (state, _, change) => {
     const memory = await openMemory();
     await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Is pregnant', { category: 'preference' }));
+    await ask(CHANNELS.MEMORY_CREATE, memoryItem('b', 'Has no cat', { enabled: false }));
     const path = join(memory.folder, 'preference', nameOf('Is pregnant'));
-    const change = async (edited: () => void) => {
-      if (state === 'closed') return memory.reopen(edited);
-      await expect.poll(isWatchingNotes).toBe(true); // and is perhaps still at its first scan
-      if (what === 'whole note') await sleep(300); // would else be found like one that a power cut has left
-      edited();
-    };
     const told = async () => [
-      await list(),
+      (await list()).map(([id]) => id),
       await ask(CHANNELS.MEMORY_GET_CONTEXT),
       memoryPinnedSection.buildContent(),
     ];
     const before = readFileSync(path, 'utf8');
-    const empty = () => emptyNote(path);
-    await change(empty);
-    await expect.poll(told).toEqual([[], '', '']);
-    if (state === 'open') {
-      memory.db.pragma('wal_checkpoint(TRUNCATE)');
-      copyFileSync(memory.db.name, `${memory.db.name}.new`);
-      renameSync(`${memory.db.name}.new`, memory.db.name); // by a sync service; the program opens it, and is not started
-      expect(await list()).toEqual([]);
-    }
-    await change(() => writeFileSync(path, before));
-    await expect.poll(list).toEqual([['a', 'Is pregnant', true]]);
-    await change(empty);
-    await expect.poll(told).toEqual([[], '', '']);
-    await memory.reopen();
-    expect([memory.entry('a'), memory.notes()]).toEqual([null, []]);
-    expect(backups(memory)).toContain(before);
+    if (state === 'open') change(path);
+    else await memory.reopen(() => change(path));
+    await expect.poll(told, POLL).toEqual([['b'], '', '']);
+    expect(backups(memory)).toEqual([before]);
+    writeFileSync(path, before);
+    await expect.poll(list, POLL).toContainEqual(['a', 'Is pregnant', true]);
+    await memory.reopen(() => change(path));
+    expect([await told(), existsSync(path)]).toEqual([[['b'], '', ''], false]);
   },
 );
 
@@ -245,51 +209,34 @@ const backups = ({ vault }: { vault: string }) => {
   return names.toSorted().map((name) => readFileSync(join(folder, name), 'utf8'));
 };
 
-test.each<[string, count: number, pauseMs: number]>([
-  ['at once with the program open', 3, 0],
-  ['one after the other with the program open', 3, 900],
-  ['with the program closed', 3, 0],
-  ['alone with the program closed', 1, 0],
-])('notes that are emptied %s get their texts again', async (when, count, pauseMs) => {
+test('several memories are forgotten at once, and a command that moves the notes forgets none', async () => {
   const memory = await openMemory();
-  for (const text of ['Likes tea', 'Likes rain', 'Likes snow'])
+  for (const text of ['Knows Ada', 'Owes Ada money', 'Likes tea', 'Likes rain'])
     await ask(CHANNELS.MEMORY_CREATE, memoryItem(text, text));
-  const names = memory.notes();
-  const texts = async () => [new Set((await list()).map(([, text]) => text)), names.map(textOf)];
-  const textOf = (name: string) => memory.read(name).split('---\n').at(-1);
-  const before = await texts();
-  const empty = async () => {
-    for (const name of names.slice(0, count)) {
-      writeFileSync(join(memory.folder, name), '');
-      await sleep(pauseMs);
-    }
-  };
-  if (when.endsWith('open')) {
-    await expect.poll(isWatchingNotes).toBe(true);
-    await sleep(300); // its first scan
-    await empty();
-  } else await memory.reopen(empty);
-  await expect.poll(texts, { timeout: 5000 }).toEqual(before);
-  for (let start = 0; start < 2; start++) await memory.reopen();
-  expect([await texts(), memory.notes()]).toEqual([before, names]);
+  const [owes = '', knows = '', ...others] = memory
+    .notes()
+    .toSorted((a, b) => Number(b.includes('Ada')) - Number(a.includes('Ada')));
+  for (const name of [owes, knows]) writeFileSync(join(memory.folder, name), '');
+  renameSync(join(memory.folder, 'general'), join(memory.folder, 'moved'));
+  const left = async () => (await list()).map(([id]) => String(id)).toSorted();
+  await expect.poll(left, POLL).toEqual(['Likes rain', 'Likes tea']);
+  expect(backups(memory)).toHaveLength(2);
+  await memory.reopen();
+  expect(memory.notes().filter((name) => name.includes('/'))).toEqual(
+    others.map((name) => name.replace('general', 'moved')),
+  );
 });
 
-test('what goes for good lies among the backups: once, however often git brings the note back', async () => {
+test('what a person deletes or corrects lies among the backups, with all that was in its note', async () => {
   const memory = await openMemory();
   await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
   await ask(CHANNELS.MEMORY_CREATE, memoryItem('b', 'Likes rain'));
   const [rain = '', tea = ''] = memory.notes().map((name) => join(memory.folder, name));
   edit(tea, (text) => text.replace('enabled: true', 'enabled: true\ntags: drinks'));
   const texts = [rain, tea].map((path) => readFileSync(path, 'utf8'));
-  rmSync(rain); // by hand, so that only the store has the text
-  for (const id of ['a', 'b']) await ask(CHANNELS.MEMORY_DELETE, id);
+  await ask(CHANNELS.MEMORY_DELETE, 'a');
+  await ask(CHANNELS.MEMORY_UPDATE, 'b', { content: 'Likes snow' });
   expect(backups(memory).toSorted()).toEqual(texts.toSorted());
-  const other = texts[1]!.replace('drinks', 'hot drinks');
-  for (const text of [texts[1]!, other, other]) {
-    await memory.reopen(() => writeFileSync(tea, text));
-    expect(memory.notes()).toEqual([]);
-  }
-  expect(backups(memory).toSorted()).toEqual([...texts, other].toSorted());
 });
 
 test.each(['open', 'closed'])(
@@ -300,79 +247,46 @@ test.each(['open', 'closed'])(
     const replace = () =>
       writeFileSync(join(memory.folder, 'preference', nameOf('Adores melons')), 'Likes rum\n');
     if (state === 'open') {
-      await expect.poll(isWatchingNotes).toBe(true);
-      await sleep(300); // its first scan
       replace();
       await expect.poll(list).toEqual([['a', 'Likes rum', true]]);
     }
     await memory.reopen(state === 'closed' ? replace : undefined);
     expect(await list()).toEqual([['a', 'Likes rum', true]]);
-    expect(backups(memory)).toEqual([expect.stringContaining('Adores melons')]);
     await memory.reopen(() => rmSync(memoryPathOf(memory.vault))); // a computer that knows the notes alone
-    expect(memory.entry('a')).toMatchObject({ content: 'Likes rum', category: 'preference' });
-    expect(memory.notes().filter((name) => name.includes('/'))).toEqual([
-      `preference/${nameOf('Likes rum')}`,
-    ]);
+    expect(await ask(CHANNELS.MEMORY_LIST)).toMatchObject([{ content: 'Likes rum', category: 'preference' }]);
   },
 );
 
-test.each<[string, (path: string, note: string) => unknown]>([
-  ['cut off', (path, note) => writeFileSync(path, note.slice(0, 40))],
-  [
-    'left undecided by a merge',
-    (path, note) => writeFileSync(path, `<<<<<<< HEAD\n${note}=======\n>>>>>>> b\n`),
-  ],
+test.each<[string, (note: string) => string]>([
+  ['cut off', (note) => note.slice(0, 40)],
+  ['left undecided by a merge', (note) => `<<<<<<< HEAD\n${note}=======\n>>>>>>> b\n`],
   [
     'left half undecided',
-    (path, note) =>
-      writeFileSync(path, note.replace(/Likes tea$/m, '<<<<<<< HEAD\n$&\n=======\nLikes rum\n>>>>>>> b')),
+    (note) => note.replace(/Likes tea$/m, '<<<<<<< HEAD\n$&\n=======\nLikes rum\n>>>>>>> b'),
   ],
-  ['full of zeros', (path, note) => writeFileSync(path, '\0'.repeat(note.length))],
-  [
-    'moved, with a note of the person in its place',
-    (path) => (renameSync(path, `${path}-2.md`), writeFileSync(path, 'Mine')),
-  ],
-  [
-    'missing, beside a note of the person',
-    (path) => (rmSync(path), writeFileSync(join(path, '../tea.md'), '')),
-  ],
-])('a memory whose note is %s keeps its text', async (_, change) => {
+  ['full of zeros', (note) => '\0'.repeat(note.length)],
+])('a memory whose note is %s stays as it is until somebody has mended the note', async (_, damage) => {
   const memory = await openMemory();
   await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
   await ask(CHANNELS.MEMORY_CREATE, memoryItem('b', 'Likes rain'));
   const path = join(memory.folder, 'general', nameOf('Likes tea'));
   const note = readFileSync(path, 'utf8');
-  await expect.poll(isWatchingNotes).toBe(true);
-  await sleep(300); // its first scan
-  change(path, note);
+  const damaged = damage(note);
+  writeFileSync(path, damaged);
   edit(join(memory.folder, 'general', nameOf('Likes rain')), (text) => text.replace('rain', 'snow'));
-  await expect.poll(() => memory.entry('b')?.content).toBe('Likes snow'); // so the other change is read in, too
-  expect(memory.entry('a')?.content).toBe('Likes tea');
+  await expect.poll(() => memory.entry('b')?.content, POLL).toBe('Likes snow'); // so the other change is read in, too
   await memory.reopen();
-  expect(memory.entry('a')?.content).toBe('Likes tea');
-  await memory.reopen(() => {
-    for (const name of memory.notes()) rmSync(join(memory.folder, name));
-    writeFileSync(path, note);
-    change(path, note);
-  });
-  expect(memory.entry('a')?.content).toBe('Likes tea');
-});
-
-test('a change by a second computer comes whole, though its note is still empty when it is first read', async () => {
-  const memory = await openMemory();
-  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
-  const path = join(memory.folder, 'general', nameOf('Likes tea'));
-  const note = readFileSync(path, 'utf8');
-  await expect.poll(isWatchingNotes).toBe(true);
-  await sleep(300); // its first scan
-  writeFileSync(path, '');
-  await expect.poll(list).toEqual([]);
-  writeFileSync(
-    path,
-    note.replace(/(\nupdated_at: )1970/, '$12020').replace('enabled: true', 'enabled: false'),
-  );
-  await expect.poll(list).toEqual([['a', 'Likes tea', false]]);
-  expect(memory.notes()).toHaveLength(1);
+  await expect(ask(CHANNELS.MEMORY_TOGGLE, 'a')).rejects.toThrow('cannot be read whole');
+  await expect(markMemory(memory.db, 'a', { state: 'stale' })).rejects.toThrow('cannot be read whole');
+  expect([memory.entry('a'), readFileSync(path, 'utf8')]).toMatchObject([
+    { content: 'Likes tea', enabled: true, state: 'active' },
+    damaged,
+  ]);
+  writeFileSync(path, note.replace('tea', 'cocoa'));
+  await expect.poll(() => memory.entry('a')?.content, POLL).toBe('Likes cocoa');
+  writeFileSync(path, damaged);
+  await ask(CHANNELS.MEMORY_DELETE, 'a');
+  expect([existsSync(path), backups(memory)]).toEqual([false, expect.arrayContaining([damaged])]);
 });
 
 test.each(['open', 'closed'])(
@@ -385,7 +299,7 @@ test.each(['open', 'closed'])(
     if (state === 'open') copy();
     await ask(CHANNELS.MEMORY_DELETE, 'a');
     if (state === 'closed') await memory.reopen(copy);
-    await expect.poll(list).toEqual([[expect.stringMatching(/^[\da-f-]{36}$/), 'Likes rum', true]]);
+    await expect.poll(list).toEqual([[expect.any(String), 'Likes rum', true]]);
   },
 );
 
@@ -401,88 +315,57 @@ test.each(['open', 'closed'])(
     };
     if (state === 'closed') await memory.reopen(change);
     else {
-      await expect.poll(isWatchingNotes).toBe(true);
-      await sleep(300); // its first scan
       change();
     }
     const texts = async () => new Set((await list()).map(([, text]) => text));
     await expect.poll(texts).toEqual(new Set(['Likes rum', 'Likes tea']));
-    expect(memory.entry('a')?.content).toBe('Likes tea');
   },
 );
 
 test.each(['open', 'closed'])(
-  'with the program %s, a change by a second computer is read in',
-  async (state) => {
-    const memory = await openMemory();
-    await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
-    const note = memory.read(`general/${nameOf('Likes tea')}`);
-    /** The sync service brings the new note first, and removes the old one later. */
-    const sync = () =>
-      writeFileSync(
-        join(memory.folder, 'general', nameOf('Likes rum')),
-        note
-          .replaceAll('Likes tea', 'Likes rum')
-          .replace(/content_hash: .*/, `content_hash: ${computeContentHash('Likes rum')}`)
-          .replace(/updated_at: .*/, 'updated_at: 2020-01-01T00:00:00.000Z'),
-      );
-    if (state === 'open') sync();
-    else await memory.reopen(sync);
-    await expect.poll(list).toEqual([['a', 'Likes rum', true]]);
-    await ask(CHANNELS.MEMORY_DELETE, 'a');
-    expect(memory.notes()).toEqual([]);
-  },
-);
-
-test.each(['open', 'closed'])(
-  'with the program %s, a memory whose note gets another id from a second computer stands there once',
+  'with the program %s, a correction by a second computer is read in, of which the new note comes first',
   async (state) => {
     const memory = await openMemory();
     await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
     const path = join(memory.folder, 'general', nameOf('Likes tea'));
-    const id = idForText('a', 'Likes tea');
-    const sync = () => edit(path, (text) => text.replace('id: a\n', `id: ${id}\n`));
-    if (state === 'open') sync();
-    else await memory.reopen(sync);
-    await expect.poll(list).toEqual([[id, 'Likes tea', true]]);
-    expect(memory.notes()).toEqual([`general/${nameOf('Likes tea')}`]);
+    const note = readFileSync(path, 'utf8').replaceAll('Likes tea', 'Likes rum');
+    const bringNew = () => writeFileSync(join(memory.folder, 'general', nameOf('Likes rum')), note);
+    if (state === 'open') bringNew();
+    else await memory.reopen(bringNew);
+    await expect.poll(list, POLL).toHaveLength(2);
+    if (state === 'open') rmSync(path);
+    else await memory.reopen(() => rmSync(path));
+    await expect.poll(list, POLL).toEqual([[expect.any(String), 'Likes rum', true]]);
   },
 );
+
+test('whatever a memory says, its note says the same, and is not read in again', async () => {
+  const memory = await openMemory();
+  const texts = [
+    'Likes tea\n\n',
+    '  a\r\nb\r\n',
+    '---\nid: x\n---\n',
+    '<<<<<<< HEAD\na\n=======\nb\n>>>>>>> other',
+    'e\u0301 é "quoted": yes # $&',
+  ];
+  for (const text of texts)
+    await ask(
+      CHANNELS.MEMORY_CREATE,
+      memoryItem(text, text, { category: 'work: "big"', metadata: { a: 1 } }),
+    );
+  const before = await ask(CHANNELS.MEMORY_LIST);
+  for (let start = 0; start < 2; start++) {
+    const found = await memoryThread(memory.db)('findChangedNotes', MEMORY_FOLDER);
+    expect([found, await ask(CHANNELS.MEMORY_LIST)]).toEqual([{ changed: [], surplus: [] }, before]);
+    await memory.reopen();
+  }
+});
 
 test('the first notes of all that a sync service brings are read in while the program is open', async () => {
   const memory = await openMemory();
   mkdirSync(memory.folder);
   writeFileSync(join(memory.folder, 'tea.md'), '---\nid: a\n---\n\nLikes tea\n');
   await expect.poll(list).toEqual([['a', 'Likes tea', true]]);
-});
-
-test.each(['.sync-conflict-20270101-120000-ABC', '-DESKTOP-7Q2ABCD'])(
-  'of a note that a sync service has put aside as "…%s" the corrected text counts, and the memory stays pinned',
-  async (end) => {
-    const memory = await openMemory();
-    await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
-    const note = memory.read(`general/${nameOf('Likes tea')}`);
-    promoteMemoryToPinned(memory.db, 'a');
-    await refreshNotes(memory.db, ['a']);
-    await expect.poll(isWatchingNotes).toBe(true);
-    await sleep(300); // its first scan
-    const name = nameOf('Likes tea').replace('.md', `${end}.md`);
-    writeFileSync(join(memory.folder, 'general', name), note.replace('\nLikes tea\n', '\nLikes rum\n'));
-    await expect.poll(list).toEqual([['a', 'Likes rum', true]]);
-    expect(memory.entry('a')).toMatchObject({ state: 'pinned', layer: 'pinned' });
-    await expect.poll(memory.notes).toEqual([`general/${nameOf('Likes rum')}`]);
-  },
-);
-
-test('a change counts as the newest, though the computer that made the last one has a clock that is ahead', async () => {
-  const memory = await openMemory();
-  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
-  const note = `general/${nameOf('Likes tea')}`;
-  edit(join(memory.folder, note), (text) =>
-    text.replace(/(updated_at: )1970/, '$12999').replace('enabled: true', 'enabled: false'),
-  );
-  await ask(CHANNELS.MEMORY_TOGGLE, 'a');
-  expect(memory.read(note)).toMatch(/^updated_at: 2999-[^]*^enabled: true/m);
 });
 
 test('while another program locks the database, changes wait in their order and hold up nothing else', async () => {
@@ -516,7 +399,7 @@ test('a deletion that is taken back while another program locks the database bri
   await undo;
   await memory.reopen();
   expect([await list(), memory.notes()]).toEqual([
-    [[expect.any(String), 'Likes tea', true]],
+    [['a', 'Likes tea', true]],
     [expect.stringContaining('tea')],
   ]);
 });
@@ -526,14 +409,10 @@ test('an older database brings nothing back that was deleted, and everything tha
   await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
   await ask(CHANNELS.MEMORY_CREATE, memoryItem('d', 'Owes Ada money'));
   const path = memoryPathOf(memory.vault);
-  const note = join(memory.folder, 'general', nameOf('Owes Ada money'));
-  const deleted = readFileSync(note);
   await memory.reopen(() => copyFileSync(path, `${path}.old`));
   await saveMemoryTool.execute('call', { content: 'Likes rain' });
   await ask(CHANNELS.MEMORY_UPDATE, 'a', { content: 'Likes coffee' });
   await ask(CHANNELS.MEMORY_DELETE, 'd');
-  await memory.reopen(() => writeFileSync(note, deleted)); // as a sync service may
-  expect([memory.entry('d'), existsSync(note)]).toEqual([null, false]);
   await memory.reopen(() => renameSync(`${path}.old`, path));
   expect(new Set((await list()).map(([, content]) => content))).toEqual(
     new Set(['Likes coffee', 'Likes rain']),
@@ -550,9 +429,6 @@ test.each([
     CHANNELS.MEMORY_CREATE,
     memoryItem('b', 'Likes rain', { enabled: false, category: 'preference' }),
   );
-  const stale = join(memory.folder, 'old.md');
-  copyFileSync(join(memory.folder, 'general', nameOf('Likes tea')), stale);
-  edit(stale, (text) => text.replace('1970-01-01T00:00:01', '1970-01-01T00:00:00').replace('tea', 'milk'));
   const before = ['a', 'b'].map((id) => ({ ...memory.entry(id), file_path: undefined }));
   await memory.reopen(() => damage(memoryPathOf(memory.vault)));
   expect(['a', 'b'].map((id) => ({ ...memory.entry(id), file_path: undefined }))).toEqual(before);
@@ -585,7 +461,7 @@ test.each([
 });
 
 test.each([
-  ['at its next use', () => list()],
+  ['with the next memory', () => ask(CHANNELS.MEMORY_CREATE, memoryItem('b', 'Likes snow'))],
   ['at the next start', (memory: Awaited<ReturnType<typeof openMemory>>) => memory.reopen()],
 ])('a memory that was saved while the vault was away gets its note %s', async (_, goOn) => {
   const memory = await openMemory();
@@ -608,24 +484,17 @@ test('nothing is read from the store of a disk that is gone', async () => {
   expect(await memoryThread(memory.db)('listItems')).toHaveLength(1);
 });
 
-test('what was added or deleted while the store could not be opened is so in it as soon as it can', async () => {
+test('while the store cannot be opened, the list is shown, and changes are refused', async () => {
   const memory = await openMemory();
   await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
-  await ask(CHANNELS.MEMORY_CREATE, memoryItem('c', 'Owes Ada money'));
   const path = memoryPathOf(memory.vault);
   await memory.reopen(() => {
     renameSync(path, `${path}.away`);
     mkdirSync(path);
   });
-  await ask(CHANNELS.MEMORY_CREATE, memoryItem('b', 'Likes rain', { updatedAt: 2000 }));
-  await ask(CHANNELS.MEMORY_DELETE, 'c');
-  await memory.reopen(() => {
-    rmSync(path, { recursive: true });
-    renameSync(`${path}.away`, path);
-  });
-  await expect.poll(() => memory.entry('b')?.content).toBe('Likes rain');
-  expect(memory.entry('c')).toBeNull();
-  await expect.poll(memory.notes).toHaveLength(2);
+  await expect(ask(CHANNELS.MEMORY_CREATE, memoryItem('b', 'Likes rain'))).rejects.toThrow('not initialized');
+  await expect(ask(CHANNELS.MEMORY_DELETE, 'a')).rejects.toThrow('not initialized');
+  expect(await list()).toEqual([['a', 'Likes tea', true]]);
 });
 
 test('a memory that is deleted while a damaged store is replaced does not come back', async () => {
@@ -677,6 +546,7 @@ test('a missing folder is written anew, and one note that cannot be written keep
   ]);
   await memory.reopen(() => rmSync(memory.folder, { recursive: true }));
   await expect.poll(() => existsSync(join(memory.folder, 'INDEX.md'))).toBe(true);
+  expect(await list()).toHaveLength(3);
   expect(memory.notes()).toEqual([
     'INDEX.md',
     'MEMORY.md',
@@ -686,30 +556,61 @@ test('a missing folder is written anew, and one note that cannot be written keep
   ]);
 });
 
-test('when the folder is deleted while the program is open, the next start brings every note back', async () => {
+test('when the folder is deleted while the program is open, the next memory brings every note back', async () => {
   const memory = await openMemory();
   await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('c', 'Likes snow'));
   rmSync(memory.folder, { recursive: true });
+  await sleep(1500); // until it would be reported
+  expect(await list()).toHaveLength(2);
   await ask(CHANNELS.MEMORY_CREATE, memoryItem('b', 'Likes rain'));
-  await memory.reopen();
-  await expect.poll(memory.notes).toContain(`general/${nameOf('Likes tea')}`);
+  await memory.reopen(); // at once
+  expect(await list()).toHaveLength(3);
+  await expect
+    .poll(memory.notes)
+    .toEqual(
+      expect.arrayContaining(
+        ['Likes tea', 'Likes snow', 'Likes rain'].map((text) => `general/${nameOf(text)}`),
+      ),
+    );
 });
 
-test('a list that another program has changed is read again', async () => {
+test('the list has all memories for other programs; what one of them writes there is taken over when a person asks', async () => {
   const memory = await openMemory();
   await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
-  edit(join(memory.vault, '.marigrove/memories/store.json'), (text) => text.replace('tea', 'rum'));
-  expect(await list()).toEqual([['a', 'Likes rum', true]]);
+  await saveMemoryTool.execute('call', { content: 'Likes rain' });
+  const path = join(memory.vault, '.marigrove/memories/store.json');
+  const listed = () =>
+    existsSync(path) &&
+    (JSON.parse(readFileSync(path, 'utf8')) as MemoryStore).memories.map(({ content }) => content);
+  await expect.poll(listed).toEqual(['Likes tea', 'Likes rain']);
+  await sleep(200); // until the program knows what it has written
+  edit(path, (text) => text.replace('tea', 'rum'));
+  expect((await list()).map(([, content]) => content)).toEqual(['Likes rain', 'Likes tea']);
+  expect(await ask(CHANNELS.MEMORY_MIGRATE_FROM_JSON)).toEqual({ migrated: 2 });
+  expect(memory.entry('a')?.content).toBe('Likes rum');
+
+  await expect.poll(listed).toEqual(['Likes rum', 'Likes rain']);
+  await sleep(200);
+  edit(path, (text) => text.replace('rum', 'gin'));
+  await ask(CHANNELS.MEMORY_TOGGLE, 'a');
+  await expect.poll(listed).toEqual(['Likes rum', 'Likes rain']);
+  const [kept = ''] = readdirSync(join(memory.vault, '.marigrove/backups')).filter((name) =>
+    name.endsWith('.json'),
+  );
+  expect(readFileSync(join(memory.vault, '.marigrove/backups', kept), 'utf8')).toContain('Likes gin');
 });
 
-test('a damaged list is kept aside before it is written over', async () => {
-  const vault = makeVault({ '.marigrove/memories/store.json': '{"version": 1, "memories": [{"id": "a"' });
-  await openMemory('', vault);
+test('a damaged list is kept among the backups before it is written over', async () => {
+  const damaged = '{"version": 1, "memories": [{"id": "a"';
+  const vault = makeVault({ '.marigrove/memories/store.json': damaged });
+  const memory = await openMemory('', vault);
   expect(await list()).toEqual([]);
   await ask(CHANNELS.MEMORY_CREATE, memoryItem('b', 'Likes rain'));
-  const names = readdirSync(join(vault, '.marigrove/memories'));
-  expect(names).toEqual(['store.json', expect.stringContaining('store.json.damaged-')]);
-  expect(await list()).toEqual([['b', 'Likes rain', true]]);
+  await memory.close();
+  const [kept = ''] = readdirSync(join(vault, '.marigrove/backups')).filter((name) => name.endsWith('.json'));
+  expect(readFileSync(join(vault, '.marigrove/backups', kept), 'utf8')).toBe(damaged);
+  expect(readFileSync(join(vault, '.marigrove/memories/store.json'), 'utf8')).toContain('Likes rain');
 });
 
 test('a corrected memory is found with its new text, though another one says the same', async () => {
@@ -737,7 +638,7 @@ test.each([
   await expect.poll(() => memory.entry('b')).toMatchObject({ content: 'Likes tea', enabled: true });
 });
 
-test('the old list is taken over once, and what the notes have newer stays', async () => {
+test('the old list is taken over once, however often', async () => {
   const memories = [
     memoryItem('a', 'Likes tea', { source: 'manual' }),
     { id: 'broken' },
@@ -745,7 +646,7 @@ test('the old list is taken over once, and what the notes have newer stays', asy
   ];
   const vault = makeVault({ '.marigrove/memories/store.json': JSON.stringify({ version: 1, memories }) });
   const memory = await openMemory('', vault);
-  expect((await list()).map(([id]) => id)).toEqual(['c', 'a', 'broken']);
+  expect((await list()).map(([id]) => id)).toEqual(['c', 'a']);
   expect(await ask(CHANNELS.MEMORY_MIGRATE_FROM_JSON)).toEqual({ migrated: 2 });
   expect(memory.entry('a')).toMatchObject({ source: 'import', state: 'active', score: 0.5 });
   expect(memory.entry('c')).toMatchObject({ enabled: false, metadata: { note: 1 } });

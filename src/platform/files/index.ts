@@ -15,7 +15,7 @@ export {
 export { readPlainFile, readPlainFileSync, readPlainText, withPlainFile } from './read-plain-file';
 export { readUtf8, readUtf8Sync } from './read-utf8';
 export { setAside, setDatabaseAside } from './set-aside';
-export { changeSharedJson, copiesOf, readSharedJson, type SharedJson } from './shared-json';
+export { changeSharedJson, readSharedJson, type SharedJson } from './shared-json';
 export {
   FileChangedError,
   isTemporaryFile,

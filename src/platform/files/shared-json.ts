@@ -84,7 +84,7 @@ function readAll<Content>({ path, parse }: SharedJson<Content>): Source<Content>
 }
 
 /** In the order of their names, so that every computer reads them in the same order. */
-export function copiesOf(path: string): string[] {
+function copiesOf(path: string): string[] {
   const [extension, folder] = [extname(path), dirname(path)];
   const stem = basename(path, extension);
   const isCopy = (name: string) => name !== basename(path) && name.endsWith(extension) && name.includes(stem);

@@ -25,6 +25,8 @@ export interface MemoryEntry {
   state: MemoryState;
   file_path: string | null;
   conflict_with: string[] | null;
+  /** Of its note, relative to the vault and with "/". Null until it has one. */
+  note_path: string | null;
 }
 
 /** The same statement as the memory screen shows it. */
@@ -35,8 +37,6 @@ export interface MemoryItem {
   source: string;
   createdAt: number;
   updatedAt: number;
-  /** Only in the stored list, and only when it differs from `updatedAt`: date and hash of the text. */
-  contentUpdatedAt?: string;
   enabled: boolean;
   metadata?: Record<string, unknown>;
   layer?: string;

@@ -10,9 +10,10 @@ import { askOnce } from '../../model/ask-once';
 import { chooseChatModel } from '../../model/choose-model';
 import { resolveDreamChatModel } from '../../model/model-access';
 import { askForWindowLanguage } from '../../settings/window-language';
-import { refreshNotes, upsertMemoryEntry } from '../memories';
+import { markMemory, upsertMemoryEntry } from '../memories';
 import { getActiveEmbeddingModelId, getMemorySystemConfig } from '../memory-settings';
 import { getMemoryFsContext } from '../notes/memory-notes';
+import { isFolderLost } from '../notes/take-in-notes';
 import {
   getMemoryDb,
   getMemoryEntriesByIds,
@@ -319,8 +320,10 @@ export async function dreamDeepRun(now: number): Promise<DreamRunResult['deep']>
   if (!config.enabled || !config.dream.deep.enabled || !db) {
     return { governance: NOTHING_GOVERNED, aggregates: false };
   }
-  const { governance, changed } = await memoryThread(db)('govern', config, now);
-  await refreshNotes(db, changed);
+  const { governance, marked } = await memoryThread(db)('govern', config, now);
+  for (const { id, marks } of marked) {
+    await markMemory(db, id, marks).catch((error) => logger.warn('A memory could not be marked:', id, error));
+  }
   const aggregates = await writeAggregates(db);
   const { archived, promoted, conflictsMarked } = governance;
   logger.info(
@@ -333,6 +336,7 @@ async function writeAggregates(db: MemoryDb): Promise<boolean> {
   const place = getMemoryFsContext();
   if (!place) return false;
   try {
+    await whenUnlocked(() => isFolderLost(db)); // they may make the folder anew
     await memoryThread(db)('writeAggregates', place.memoryDirName, false);
     return true;
   } catch (error) {

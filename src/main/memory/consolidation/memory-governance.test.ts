@@ -64,13 +64,10 @@ test('the newer statement wins again every night', () => {
   insertMemoryEntry(db, entry('old', { content: 'Lives in Bonn', updated_at: 1, created_at: 1, score: 0.1 }));
   insertMemoryEntry(db, entry('new', { content: 'Lives in Bonn, Beuel', updated_at: 2 }));
   for (const night of [1, 2, 3]) {
-    const report = runGovernance(db, DEFAULT_MEMORY_SYSTEM_CONFIG, NOW + night * MS_PER_DAY);
-    expect(report).toEqual({ archived: 1, promoted: 0, conflictsMarked: 1 });
-    expect(getMemoryEntry(db, 'old')).toMatchObject({
-      conflict_with: ['new'],
-      updated_at: 1,
-      state: 'stale',
-    });
+    const { governance, marked } = runGovernance(db, DEFAULT_MEMORY_SYSTEM_CONFIG, NOW + night * MS_PER_DAY);
+    expect(governance).toEqual({ archived: 1, promoted: 0, conflictsMarked: 1 });
+    expect(marked).toEqual([{ id: 'old', marks: { state: 'stale' } }]);
+    expect(getMemoryEntry(db, 'old')).toMatchObject({ conflict_with: ['new'], updated_at: 1 });
     expect(getMemoryEntry(db, 'new')).toMatchObject({ conflict_with: null, updated_at: 2 });
   }
   closeMemoryDb();

@@ -1,13 +1,7 @@
 import type { MemoryEntry } from '../../../shared/types/memory';
 import type { MemorySystemConfig } from '../../../shared/types/settings';
 import { MS_PER_DAY } from '../search/memory-search';
-import {
-  listMemoryEntries,
-  promoteMemoryToPinned,
-  setMemoryConflict,
-  updateMemoryState,
-  type MemoryDb,
-} from '../store/memory-db';
+import { listMemoryEntries, setMemoryConflict, type MemoryDb } from '../store/memory-db';
 import { groupByCategory, isPastPlan } from '../store/memory-entry-utils';
 
 export interface GovernanceReport {
@@ -26,8 +20,22 @@ const PROMOTABLE = ['preference', 'project', 'todo'];
 /** Shorter texts are not compared, because they often start alike by chance. */
 const MIN_COMPARED_CHARS = 4;
 
-/** Marks memories as stale, pinned or superseded by a newer one. Nothing is deleted. */
-export function runGovernance(db: MemoryDb, { dream }: MemorySystemConfig, now: number): GovernanceReport {
+/** What changes of a memory, also in its note. */
+export interface Mark {
+  id: string;
+  marks: Partial<Pick<MemoryEntry, 'state' | 'layer'>>;
+}
+
+export interface Governed {
+  governance: GovernanceReport;
+  marked: Mark[];
+}
+
+/**
+ * Decides which memories are stale, pinned or superseded by a newer one. Only the last is written here, because no note tells
+ * it. Nothing is deleted.
+ */
+export function runGovernance(db: MemoryDb, { dream }: MemorySystemConfig, now: number): Governed {
   const entries = listMemoryEntries(db);
   const { archive, deep } = dream;
   const stale = entries.filter((entry) => decideStale(entry, now, archive.maxUnusedDays, archive.minScore));
@@ -38,17 +46,22 @@ export function runGovernance(db: MemoryDb, { dream }: MemorySystemConfig, now: 
   const conflicts = [...groupByCategory(present).values()].flatMap(resolveCategoryConflicts);
 
   db.transaction(() => {
-    for (const { id } of stale) updateMemoryState(db, id, 'stale');
-    for (const { id } of promoted) promoteMemoryToPinned(db, id);
     for (const { winner, losers } of conflicts) {
       for (const { id } of losers) setMemoryConflict(db, id, [winner.id]);
     }
   }).immediate();
-  return {
+  const governance = {
     archived: stale.length,
     promoted: promoted.length,
     conflictsMarked: conflicts.reduce((count, { losers }) => count + losers.length, 0),
   };
+  const marked: Mark[] = [
+    ...stale
+      .filter(({ state }) => state !== 'stale')
+      .map(({ id }) => ({ id, marks: { state: 'stale' as const } })),
+    ...promoted.map(({ id }) => ({ id, marks: { state: 'pinned' as const, layer: 'pinned' } })),
+  ];
+  return { governance, marked };
 }
 
 export function decideStale(

@@ -32,13 +32,14 @@ const FM_ORDER = [
 /** Properties that may hold any text, such as "Deadline: Friday", which other programs read only in quotes. */
 const TEXTS = new Set<string>(['id', 'category', 'source', 'provenance', 'parent_id', 'summary']);
 
-const AGGREGATES = ['memory.md', 'user.md', 'index.md'];
+/** The notes about all memories, which are written but never read. */
+export const AGGREGATES = ['MEMORY.md', 'USER.md', 'INDEX.md'];
 const SLUG_CHARS = 24;
 const TITLE_CHARS = 40;
 const NOT_IN_NAMES = /[\\/:*?"<>|\n\r\t\0]+/g;
 
-/** Whether this is one of the aggregate notes about all memories, which are written but never read. */
-export const isAggregate = (fileName: string): boolean => AGGREGATES.includes(fileName.toLowerCase());
+export const isAggregate = (fileName: string): boolean =>
+  AGGREGATES.some((name) => name.toLowerCase() === fileName.toLowerCase());
 
 /** Whether a note contains the quote line of an aggregate note. One of that name may be the person's own. */
 export const isGenerated = (text: string): boolean => /^> .*Marigrove AI.*自动/m.test(text);
@@ -72,21 +73,19 @@ export function entryToMarkdown(entry: MemoryEntry, added: readonly string[] = [
   return ['---', ...lines, ...added, '---', '', entry.content, ''].join('\n');
 }
 
-/** Parses a note leniently. Without frontmatter the id is empty. */
-export function parseMemoryMarkdown(text: string): MemoryEntry {
+/** Parses a note leniently. Without frontmatter the id is empty. `known` has the dates for a note that tells none. */
+export function parseMemoryMarkdown(text: string, known: Dates = emptyEntry('')): MemoryEntry {
   const note = splitNote(text);
-  if (note.properties === '') return emptyEntry(note.body.trim());
   const properties = readProperties(note.properties, (value) => value);
   const fields = new Map([...properties].map(([key, value]) => [key, String(value)]));
-  const now = Date.now();
   const number = (key: string, missing: number) => {
     const value = fields.get(key);
     return value === undefined ? missing : Number(value) || 0;
   };
   const textOrNull = (key: string) => fields.get(key) || null;
   const enabled = fields.get('enabled');
-  const content = asInNote(note.body);
-  const updated_at = toTime(fields.get('updated_at')) ?? now;
+  const content = note.properties === '' ? note.body.trim() : asInNote(note.body);
+  const updated_at = toTime(fields.get('updated_at')) ?? known.updated_at;
   return newMemoryEntry({
     id: fields.get('id') ?? '',
     content,
@@ -98,7 +97,7 @@ export function parseMemoryMarkdown(text: string): MemoryEntry {
     recall_count: number('recall_count', 0),
     content_hash: textOrNull('content_hash'),
     token_count: number('token_count', 0),
-    created_at: toTime(fields.get('created_at')) ?? now,
+    created_at: toTime(fields.get('created_at')) ?? known.created_at,
     updated_at,
     content_updated_at: parseTextDate(fields.get('content_updated_at'), content) ?? updated_at,
     last_recalled_at: toTime(fields.get('last_recalled_at')),
@@ -110,6 +109,8 @@ export function parseMemoryMarkdown(text: string): MemoryEntry {
     enabled: enabled === undefined || enabled === 'true' || enabled === '1',
   });
 }
+
+type Dates = Pick<MemoryEntry, 'created_at' | 'updated_at'>;
 
 export function emptyEntry(content: string): MemoryEntry {
   const now = Date.now();

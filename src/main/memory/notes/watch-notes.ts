@@ -1,20 +1,20 @@
-import { existsSync } from 'node:fs';
-import { basename, relative } from 'node:path';
+import { basename } from 'node:path';
 
 import { log } from '../../logging/logger';
 import type { FileChange } from '../../vault/watching/folder-watch-worker';
 import { watchFolder } from '../../vault/watching/watch-folder';
 import { isAggregate } from './memory-files';
-import { forgetNote } from './memory-notes';
 
 interface NoteEvents {
-  /** Added and changed notes, also those that the program has written itself. */
+  /** Added and changed notes, then deleted ones; also those that the program has written itself. */
   onChanges: (paths: string[]) => void;
   /** The first scan is over, and changes are reported from now on. */
   onReady: () => void;
 }
 
 const DEBOUNCE_MS = 400;
+/** The new path of a moved note is reported later than the old one. */
+const DELETION_DEBOUNCE_MS = 1000;
 
 const logger = log.scope('memory');
 
@@ -26,10 +26,12 @@ export const isWatchingNotes = (): boolean => stopWatching !== undefined;
 export function startMemoryFileWatcher(folder: string, { onChanges, onReady }: NoteEvents): void {
   stopMemoryFileWatcher();
   const changed = new Set<string>();
+  const deleted = new Set<string>();
   let timer: NodeJS.Timeout | undefined;
   const report = () => {
-    const paths = [...changed];
+    const paths = [...changed, ...deleted];
     changed.clear();
+    deleted.clear();
     onChanges(paths);
   };
   const stopFolderWatch = watchFolder({ folder, isShallow: false }, (event) => {
@@ -37,15 +39,9 @@ export function startMemoryFileWatcher(folder: string, { onChanges, onReady }: N
     if ('isReady' in event) return onReady();
     if (!isMemoryNote(event.change)) return;
     const { type, path } = event.change;
-    if (type !== 'unlink') {
-      changed.add(path);
-      clearTimeout(timer);
-      timer = setTimeout(report, DEBOUNCE_MS);
-      return;
-    }
-    if (existsSync(path)) return; // some editors replace the file when saving
-    forgetNote(path);
-    logger.info(`memory file removed (DB row 保留，可手动同步): ${relative(folder, path)}`);
+    (type === 'unlink' ? deleted : changed).add(path);
+    clearTimeout(timer);
+    timer = setTimeout(report, deleted.size > 0 ? DELETION_DEBOUNCE_MS : DEBOUNCE_MS);
   });
   stopWatching = () => {
     stopFolderWatch();

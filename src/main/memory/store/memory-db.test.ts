@@ -1,3 +1,5 @@
+import { renameSync } from 'node:fs';
+
 import Database from 'better-sqlite3';
 import { beforeEach, expect, test } from 'vitest';
 
@@ -157,4 +159,20 @@ test('memories are found although their recall counters cannot be written, as on
   db.pragma('query_only = 1');
   const { hits, problems } = searchStore(db, 'tea', { vector: Float32Array.of(1, 0), model: 'words' });
   expect([hits.map(({ entryId }) => entryId), problems.length]).toEqual([['tea'], 1]);
+});
+
+test('another database that a sync service puts in the place of the open one is read as it came', () => {
+  const fill = (folder: string, count: number) => {
+    const db = ensureMemoryDb(folder, null);
+    for (let id = 0; id < count; id++) insertMemoryEntry(db, entry(`${count}-${id}`));
+    return db;
+  };
+  const elsewhere = makeVault();
+  fill(elsewhere, 300);
+  closeMemoryDb();
+  fill(vault, 5);
+  renameSync(memoryPathOf(elsewhere), memoryPathOf(vault));
+  closeMemoryDb();
+  const db = ensureMemoryDb(vault, null);
+  expect([db.pragma('integrity_check', { simple: true }), listMemoryEntries(db).length]).toEqual(['ok', 300]);
 });

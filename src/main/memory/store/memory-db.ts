@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { existsSync, rmSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 
@@ -38,6 +38,8 @@ interface OpenStore {
   db: MemoryDb;
   vaultPath: string;
   file: string | undefined;
+  /** The write-ahead log of this file. */
+  log: string | undefined;
   wasRebuilt: boolean;
 }
 
@@ -45,15 +47,8 @@ const BUSY_TIMEOUT_MS = 5000;
 /** Without a limit, the write-ahead log keeps the size of the largest change, and sync services copy all of it. */
 const MAX_LOG_BYTES = 4_000_000;
 const METRIC = 'cosine';
-/**
- * Key for unfinished work: the import of the notes into a new store ("unread"), or their export ("unwritten"). While some only
- * wait ("waiting"), they may still be written before the next start.
- */
-export const NOTES = 'notes';
 /** Limits the query; the section of the system prompt has room for fewer. */
 const MAX_PROMPT_MEMORIES = 400;
-/** An emptied memory is forgotten: it is told and listed nowhere, and deleted at the next start. */
-export const HAS_TEXT = "trim(content, char(32, 9, 10, 13)) <> ''";
 /** Order of the memories for a model. A switch or another category does not make an old text true again. */
 export const NEWEST_TEXT = 'ifnull(content_updated_at, updated_at) DESC';
 
@@ -80,6 +75,7 @@ const COLUMNS = [
   'file_path',
   'conflict_with',
   'content_updated_at',
+  'note_path',
 ] as const satisfies (keyof MemoryEntry)[];
 
 // Other programs read this file: its tables and columns stay as they are, and new columns may be empty.
@@ -108,7 +104,7 @@ CREATE TABLE IF NOT EXISTS memory_entries (
   conflict_with TEXT
 );
 `;
-/** Columns that stores of other programs lack. One that replaces a row leaves its last column empty. */
+/** Columns that stores of other programs lack. One that replaces a row leaves the last columns empty. */
 const COLUMN_MIGRATIONS = [
   ['content_hash', 'TEXT'],
   ['token_count', 'INTEGER DEFAULT 0'],
@@ -118,6 +114,7 @@ const COLUMN_MIGRATIONS = [
   ['file_path', 'TEXT'],
   ['conflict_with', 'TEXT'],
   ['content_updated_at', 'INTEGER'],
+  ['note_path', 'TEXT'],
 ];
 const INDEXES_AND_SUMMARIES = `
 CREATE INDEX IF NOT EXISTS idx_memory_entries_layer ON memory_entries(layer);
@@ -125,6 +122,7 @@ CREATE INDEX IF NOT EXISTS idx_memory_entries_source ON memory_entries(source);
 CREATE INDEX IF NOT EXISTS idx_memory_entries_enabled ON memory_entries(enabled);
 CREATE INDEX IF NOT EXISTS idx_memory_entries_state ON memory_entries(state);
 CREATE INDEX IF NOT EXISTS idx_memory_entries_hash ON memory_entries(content_hash);
+CREATE UNIQUE INDEX IF NOT EXISTS idx_memory_entries_note ON memory_entries(note_path);
 CREATE TABLE IF NOT EXISTS memory_summaries (
   category TEXT PRIMARY KEY,
   summary TEXT NOT NULL,
@@ -132,8 +130,12 @@ CREATE TABLE IF NOT EXISTS memory_summaries (
   token_count INTEGER,
   updated_at INTEGER NOT NULL
 );
-CREATE TABLE IF NOT EXISTS memory_deleted (id TEXT PRIMARY KEY, deleted_at INTEGER NOT NULL);
-CREATE TABLE IF NOT EXISTS memory_notes (id TEXT PRIMARY KEY, said TEXT NOT NULL);
+`;
+/** Of earlier versions, which kept a memory without its text until the next start. */
+const LEFTOVERS = `
+DROP TABLE IF EXISTS memory_deleted;
+DROP TABLE IF EXISTS memory_notes;
+DELETE FROM memory_entries WHERE trim(content, char(32, 9, 10, 13)) = '';
 `;
 
 const require = createRequire(import.meta.url); // lazy loading: the window opens without waiting for SQLite
@@ -156,7 +158,7 @@ export function ensureMemoryDb(
     closeMemoryDb();
     const path = memoryPathOf(vaultPath);
     const db = openStore(path, vaultPath, busyTimeoutMs);
-    open = { db, vaultPath, file: fileIdentity(path), wasRebuilt: false };
+    open = { db, vaultPath, file: fileIdentity(path), log: fileIdentity(logOf(path)), wasRebuilt: false };
   }
   const store = open;
   try {
@@ -176,9 +178,6 @@ export function ensureMemoryDb(
 /** The open store of the current vault. */
 export const getMemoryDb = (): MemoryDb | null => open?.db ?? null;
 
-/** The vault of the open store. While another one is being opened, it differs from the one in the settings. */
-export const getMemoryVault = (): string | undefined => open?.vaultPath;
-
 /** Whether another file lies at the path of the open store, as after a disk was unplugged and came back. */
 export function isMemoryDbReplaced(): boolean {
   const file = open && fileIdentity(memoryPathOf(open.vaultPath));
@@ -189,19 +188,28 @@ export function isMemoryDbReplaced(): boolean {
 export const isMemoryDbDeleted = (): boolean =>
   open !== undefined && !existsSync(open.db.name) && !isVaultMissing(open.vaultPath);
 
+const logOf = (path: string): string => `${path}-wal`;
+
+/**
+ * When another file has taken the place of the open one, the write-ahead log beside it belongs to one of the two. That of the
+ * new file is moved into it, because SQLite would delete it together with the old file. That of the old one has to go, because
+ * SQLite would write it into the new file.
+ */
 export function closeMemoryDb(): void {
-  if (isMemoryDbReplaced()) tryTo(emptyLog);
-  tryTo(() => open?.db.close());
+  if (!open) return;
+  const { db, vaultPath, log } = open;
+  const path = memoryPathOf(vaultPath);
+  const isReplaced = isMemoryDbReplaced();
+  const hasOldLog = log !== undefined && fileIdentity(logOf(path)) === log;
+  if (isReplaced && !hasOldLog) tryTo(() => emptyLog(path, vaultPath));
+  tryTo(() => db.close());
+  if (isReplaced && hasOldLog) for (const end of ['-wal', '-shm']) tryTo(() => rmSync(path + end));
   open = undefined;
 }
 
-/**
- * Checkpoint of the file that has taken the place of the open one. SQLite deletes the write-ahead log by its path when the
- * old file is closed, and with it the last memories of the new one.
- */
-function emptyLog(): void {
-  if (!open) return;
-  const db = openStore(memoryPathOf(open.vaultPath), open.vaultPath);
+/** Checkpoint. */
+function emptyLog(path: string, vaultPath: string): void {
+  const db = openStore(path, vaultPath);
   db.pragma('wal_checkpoint(TRUNCATE)');
   db.close();
 }
@@ -244,14 +252,13 @@ function prepareVectorTable(db: MemoryDb, targetDims: number | null): boolean {
 }
 
 function createEntryTables(db: MemoryDb): void {
-  const isNew = !db.prepare("SELECT 1 FROM sqlite_master WHERE name = 'memory_entries'").get();
-  if (isNew) writeMark(db, NOTES, 'unread');
   db.exec(ENTRIES);
   const present = db.prepare("SELECT name FROM pragma_table_info('memory_entries')").pluck().all();
   for (const [column = '', definition] of COLUMN_MIGRATIONS) {
     if (!present.includes(column)) db.exec(`ALTER TABLE memory_entries ADD COLUMN ${column} ${definition}`);
   }
-  db.exec(INDEXES_AND_SUMMARIES); // after the migration, because one index needs a new column
+  db.exec(INDEXES_AND_SUMMARIES); // after the migration, because two indexes need a new column
+  if (!present.includes('note_path')) db.exec(LEFTOVERS);
   addMissingHashes(db);
 }
 
@@ -285,10 +292,6 @@ export function writeMark(db: MemoryDb, key: string, value: string): void {
   db.prepare('INSERT OR REPLACE INTO schema_version (key, value) VALUES (?, ?)').run(key, value);
 }
 
-export function removeMark(db: MemoryDb, key: string): void {
-  db.prepare('DELETE FROM schema_version WHERE key = ?').run(key);
-}
-
 /** Stores which embedding model the vectors come from. */
 export const markIndexedBy = (db: MemoryDb, model: string): void => writeMark(db, 'embedding_model', model);
 
@@ -308,8 +311,9 @@ export function insertMemoryEntry(db: MemoryDb, entry: MemoryEntry): void {
     else if (before && before.content_updated_at !== entry.content_updated_at) forgetSummaries(db, entry.id);
     prepareOnce(
       db,
-      `INSERT OR REPLACE INTO memory_entries (${COLUMNS.join(', ')})
-       VALUES (${COLUMNS.map((column) => `@${column}`).join(', ')})`,
+      `INSERT INTO memory_entries (${COLUMNS.join(', ')})
+       VALUES (${COLUMNS.map((column) => `@${column}`).join(', ')})
+       ON CONFLICT (id) DO UPDATE SET ${COLUMNS.map((column) => `${column} = excluded.${column}`).join(', ')}`,
     ).run({
       ...entry,
       enabled: entry.enabled ? 1 : 0,
@@ -328,18 +332,29 @@ export function insertMemoryEntry(db: MemoryDb, entry: MemoryEntry): void {
 export const getMemoryEntry = (db: MemoryDb, id: string): MemoryEntry | null =>
   getMemoryEntriesByIds(db, [id]).get(id) ?? null;
 
-export const hasOtherEntries = (db: MemoryDb, id: string): boolean =>
-  prepareOnce(db, 'SELECT 1 FROM memory_entries WHERE id <> ? LIMIT 1').get(id) !== undefined;
-
-/** All but the emptied ones, newest change first. Slow in a large store, so call it only in the memory thread. */
+/** Newest change first. Slow in a large store, so call it only in the memory thread. */
 export const listMemoryEntries = (db: MemoryDb): MemoryEntry[] =>
-  db
-    .prepare<[], Row>(`SELECT * FROM memory_entries WHERE ${HAS_TEXT} ORDER BY updated_at DESC`)
-    .all()
-    .map(rowToEntry);
+  db.prepare<[], Row>('SELECT * FROM memory_entries ORDER BY updated_at DESC').all().map(rowToEntry);
 
-export const listEmptied = (db: MemoryDb): string[] =>
-  db.prepare<[], string>(`SELECT id FROM memory_entries WHERE NOT ${HAS_TEXT}`).pluck().all();
+/** The memory whose note has this path, relative to the vault. */
+export function findEntryByNote(db: MemoryDb, notePath: string): MemoryEntry | null {
+  const row = prepareOnce<[string], Row>(db, 'SELECT * FROM memory_entries WHERE note_path = ?').get(
+    notePath,
+  );
+  return row ? rowToEntry(row) : null;
+}
+
+export const listWithoutNote = (db: MemoryDb): string[] =>
+  prepareOnce<[], string>(db, 'SELECT id FROM memory_entries WHERE note_path IS NULL').pluck().all();
+
+/** When the memory folder is missing, or another one was chosen. The memories whose notes are in `keptFolder` keep them. */
+export function forgetNotePaths(db: MemoryDb, keptFolder: string | null = null): void {
+  prepareOnce(
+    db,
+    `UPDATE memory_entries SET note_path = NULL WHERE note_path IS NOT NULL
+       AND (@start IS NULL OR substr(note_path, 1, length(@start)) <> @start)`,
+  ).run({ start: keptFolder && `${keptFolder}/` });
+}
 
 export function getMemoryEntriesByIds(db: MemoryDb, ids: readonly string[]): Map<string, MemoryEntry> {
   if (ids.length === 0) return new Map();
@@ -356,7 +371,7 @@ export const listShownEntries = (db: MemoryDb): ShownEntry[] =>
     .prepare<[], Row>(
       `SELECT id, content, category, source, provenance, layer, recall_count, enabled, created_at,
          max(updated_at, ifnull(content_updated_at, 0)) AS updated_at, last_recalled_at, metadata
-       FROM memory_entries WHERE ${HAS_TEXT} ORDER BY updated_at DESC`,
+       FROM memory_entries ORDER BY updated_at DESC`,
     )
     .all()
     .map((row) => ({ ...row, enabled: row.enabled === 1, metadata: parseMetadata(row.metadata) }));
@@ -366,7 +381,7 @@ export function listPromptMemories(db: MemoryDb): MemoryEntry[] {
   const select = (condition: string) =>
     db
       .prepare<[], Row>(
-        `SELECT * FROM memory_entries WHERE enabled = 1 AND ${HAS_TEXT} AND ${condition}
+        `SELECT * FROM memory_entries WHERE enabled = 1 AND ${condition}
          ORDER BY ${NEWEST_TEXT} LIMIT ${MAX_PROMPT_MEMORIES}`,
       )
       .all();
@@ -374,57 +389,16 @@ export function listPromptMemories(db: MemoryDb): MemoryEntry[] {
   return rows.map(rowToEntry).toSorted((a, b) => b.content_updated_at - a.content_updated_at);
 }
 
-export function deleteMemoryEntryRow(db: MemoryDb, id: string, deletedAt = Date.now()): void {
+export function deleteMemoryEntryRow(db: MemoryDb, id: string): void {
   db.transaction(() => {
     forgetDerived(db, id);
-    db.prepare('DELETE FROM memory_notes WHERE id = ?').run(id);
-    const { changes } = db.prepare('DELETE FROM memory_entries WHERE id = ?').run(id);
-    if (changes > 0) db.prepare('INSERT OR REPLACE INTO memory_deleted VALUES (?, ?)').run(id, deletedAt);
+    db.prepare('DELETE FROM memory_entries WHERE id = ?').run(id);
   }).immediate();
-}
-
-/** Deletions by id, with their times. Those of other computers are marked here, too. */
-export const listDeletions = (db: MemoryDb): Map<string, number> =>
-  new Map(db.prepare<[], [string, number]>('SELECT id, deleted_at FROM memory_deleted').raw().all());
-
-export function markDeleted(db: MemoryDb, deletions: ReadonlyMap<string, number>): void {
-  db.prepare(
-    'INSERT OR IGNORE INTO memory_deleted SELECT key, ifnull(value, ?) FROM json_each(?)', // infinite is null in JSON
-  ).run(Date.now(), JSON.stringify(Object.fromEntries(deletions)));
-}
-
-/** A note that appears again, for example from a sync service, must not bring a deleted memory back. */
-export const wasMemoryDeleted = (db: MemoryDb, id: string, since = 0): boolean =>
-  prepareOnce(db, 'SELECT 1 FROM memory_deleted WHERE id = ? AND deleted_at >= ?').get(id, since) !==
-  undefined;
-
-/** What the own note of a memory said when it was last written or read here. */
-export const readLastSaid = (db: MemoryDb, id: string): string | undefined =>
-  prepareOnce<[string], { said: string }>(db, 'SELECT said FROM memory_notes WHERE id = ?').get(id)?.said;
-
-/** Need not reach the disk at once: with an older state, the dates of note and row decide. */
-export function writeLastSaid(db: MemoryDb, id: string, said: string): void {
-  if (readLastSaid(db, id) === said) return;
-  const write = () => prepareOnce(db, 'INSERT OR REPLACE INTO memory_notes VALUES (?, ?)').run(id, said);
-  if (db.inTransaction) write();
-  else withoutFlush(db, write);
 }
 
 export function findEntryByContentHash(db: MemoryDb, hash: string): MemoryEntry | null {
   const row = db.prepare<[string], Row>('SELECT * FROM memory_entries WHERE content_hash = ?').get(hash);
   return row ? rowToEntry(row) : null;
-}
-
-/** The memories that may have had a note of this name, which ends with the hash of the text that it was written for. */
-export function findIdsByNote(db: MemoryDb, name: string): string[] {
-  const hash = /-([\da-f]{16})(?:-\d+)?\.md$/.exec(name)?.[1];
-  if (!hash) return [];
-  return db
-    .prepare<[string, string], string>(
-      'SELECT id FROM memory_entries WHERE content_hash = ? OR file_path = ?',
-    )
-    .pluck()
-    .all(hash, name);
 }
 
 /** A memory that is recalled often gains importance. Starting at 0.5, the fifth recall reaches the score for pinning. */
@@ -437,21 +411,9 @@ export function bumpRecall(db: MemoryDb, id: string, now: number): void {
   ).run(now, id);
 }
 
-/**
- * The marks of the program keep `updated_at`: another computer would take a memory with a newer one for changed by the
- * person.
- */
-export function updateMemoryState(db: MemoryDb, id: string, state: MemoryState): void {
-  db.prepare('UPDATE memory_entries SET state = ? WHERE id = ?').run(state, id);
-}
-
 /** Stores the ids of the memories that supersede this one. */
 export function setMemoryConflict(db: MemoryDb, id: string, ids: readonly string[]): void {
   db.prepare('UPDATE memory_entries SET conflict_with = ? WHERE id = ?').run(JSON.stringify(ids), id);
-}
-
-export function promoteMemoryToPinned(db: MemoryDb, id: string): void {
-  db.prepare("UPDATE memory_entries SET state = 'pinned', layer = 'pinned' WHERE id = ?").run(id);
 }
 
 export function upsertMemorySummary(db: MemoryDb, summary: MemorySummary): void {

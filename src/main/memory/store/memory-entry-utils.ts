@@ -21,16 +21,6 @@ export const MEMORY_CATEGORIES = [
 export const computeContentHash = (text: string): string =>
   createHash('sha256').update(text, 'utf8').digest('hex').slice(0, 16);
 
-/**
- * The id for a text that is taken out of a memory, because that was deleted or says something else. It follows from both,
- * so that every computer chooses the same.
- */
-export const idForText = (memoryId: string, content: string): string =>
-  createHash('sha256')
-    .update(`${memoryId}\n${content}`, 'utf8')
-    .digest('hex')
-    .replace(/^(.{8})(.{4})(.{4})(.{4})(.{12}).*/, '$1-$2-$3-$4-$5');
-
 /** Token estimate by bytes, for stored counts and the recall budget. Chats use `estimateTokens` instead. */
 export const estimateTokenCount = (text: string | null | undefined): number =>
   Math.ceil(Buffer.byteLength(text ?? '', 'utf8') / 4);
@@ -62,11 +52,12 @@ export const newMemoryEntry = (
   file_path: null,
   conflict_with: null,
   content_updated_at: entry.updated_at,
+  note_path: null,
   ...entry,
 });
 
 /**
- * The date of a text for notes and the list, with the hash of the text: other programs and people change the text without
+ * The date of a text for its note, with the hash of the text: other programs and people change the text without
  * changing this date. Undefined when `updated_at` says the same.
  */
 export const formatTextDate = ({

@@ -4,20 +4,19 @@ import { answerRequests } from '../../../platform/threads';
 import { estimateTokens } from '../../../shared/tokens';
 import type { MemoryEntry, MemoryItem } from '../../../shared/types/memory';
 import type { MemorySystemConfig } from '../../../shared/types/settings';
-import { type GovernanceReport, runGovernance } from '../consolidation/memory-governance';
-import { findNotes, type FoundNotes } from '../notes/find-notes';
+import { type Governed, runGovernance } from '../consolidation/memory-governance';
+import { type RenderedList, renderList } from '../memory-list';
+import { findChangedNotes, type NoteChanges } from '../notes/compare-notes';
 import { aggregate } from '../notes/memory-files';
-import { writeAggregateFiles } from '../notes/memory-notes';
+import { getMemoryDir, toNotePath, writeAggregateFiles } from '../notes/memory-notes';
 import { searchStore, type FoundMemories, type SearchRequest } from '../search/search-store';
 import { toDims } from './dims-migration';
 import {
   closeMemoryDb,
   consumeMemoryRebuildFlag,
   ensureMemoryDb,
-  getMemoryEntriesByIds,
   getMemoryEntry,
   getMemorySummaries,
-  HAS_TEXT,
   listMemoryEntries,
   listShownEntries,
   isIndexedBy,
@@ -28,7 +27,7 @@ import {
   type RemEntry,
 } from './memory-db';
 import { groupByCategory } from './memory-entry-utils';
-import { compareItem, entryToMemoryItem } from './memory-item';
+import { entryToListItem, entryToMemoryItem } from './memory-item';
 import { createVectorTables, ftsUpsert, insertVector } from './vector-store';
 
 /**
@@ -55,11 +54,7 @@ const tasks = {
   listItems: (): MemoryItem[] => listShownEntries(db).map(entryToMemoryItem),
 
   listEntryIds: (): Pick<MemoryEntry, 'id'>[] =>
-    db
-      .prepare<[], Pick<MemoryEntry, 'id'>>(
-        `SELECT id FROM memory_entries WHERE ${HAS_TEXT} ORDER BY updated_at DESC`,
-      )
-      .all(),
+    db.prepare<[], Pick<MemoryEntry, 'id'>>('SELECT id FROM memory_entries ORDER BY updated_at DESC').all(),
 
   /**
    * The memories with the newest texts that fit into a prompt of this size; with `isOnlyNew`, of categories without a current
@@ -69,7 +64,7 @@ const tasks = {
     const rows = db
       .prepare<[], RemEntry>(
         `SELECT id, category, content FROM memory_entries
-         WHERE enabled = 1 AND state <> 'archived' AND ${HAS_TEXT} ORDER BY ${NEWEST_TEXT}`,
+         WHERE enabled = 1 AND state <> 'archived' ORDER BY ${NEWEST_TEXT}`,
       )
       .all();
     const known = isOnlyNew ? findSummarised(db, groupByCategory(rows)) : [];
@@ -81,16 +76,6 @@ const tasks = {
       left -= size;
       return true;
     });
-  },
-
-  /** Items of the list that another program has changed, and the ids of those that are out of date. */
-  compareList(items: readonly MemoryItem[]): { newer: MemoryItem[]; outdated: string[] } {
-    const rows = getMemoryEntriesByIds(
-      db,
-      items.map(({ id }) => id),
-    );
-    const find = (state: string) => items.filter((item) => compareItem(item, rows.get(item.id)) === state);
-    return { newer: find('newer'), outdated: find('older').map(({ id }) => id) };
   },
 
   readDims: (): number | null => toDims(readMark(db, 'dims')),
@@ -118,7 +103,7 @@ const tasks = {
     db
       .prepare<[], string>(
         `SELECT id FROM memory_entries
-         WHERE enabled = 1 AND ${HAS_TEXT} AND id NOT IN (SELECT entry_id FROM memory_vectors)
+         WHERE enabled = 1 AND id NOT IN (SELECT entry_id FROM memory_vectors)
          ORDER BY updated_at DESC`,
       )
       .pluck()
@@ -140,22 +125,21 @@ const tasks = {
       })
       .immediate(),
 
-  findNotes: (folder: string, isNewStore: boolean): FoundNotes => findNotes(db, folder, isNewStore),
+  findChangedNotes: (memoryDirName: string): NoteChanges =>
+    findChangedNotes(db, vaultPath, toNotePath(vaultPath, getMemoryDir(vaultPath, memoryDirName))),
+
+  /** The list of all memories for other programs. */
+  renderList(path: string, written: string | undefined): RenderedList {
+    const entries = listMemoryEntries(db).toSorted((a, b) => a.created_at - b.created_at);
+    return renderList(path, written, entries.map(entryToListItem));
+  },
 
   /** Writes the aggregate notes; with `onlyPresent`, only existing ones. */
   writeAggregates(memoryDirName: string, onlyPresent: boolean): void {
     writeAggregateFiles(vaultPath, memoryDirName, aggregate(listMemoryEntries(db)), onlyPresent);
   },
 
-  /** Also returns the ids of the memories that have a new state. */
-  govern(config: MemorySystemConfig, now: number): { governance: GovernanceReport; changed: string[] } {
-    const readStates = () =>
-      new Map(db.prepare<[], [string, string]>('SELECT id, state FROM memory_entries').raw().all());
-    const before = readStates();
-    const governance = runGovernance(db, config, now);
-    const changed = [...readStates()].filter(([id, state]) => before.get(id) !== state);
-    return { governance, changed: changed.map(([id]) => id) };
-  },
+  govern: (config: MemorySystemConfig, now: number): Governed => runGovernance(db, config, now),
 
   isSound: (): boolean => db.pragma('quick_check(1)', { simple: true }) === 'ok',
 

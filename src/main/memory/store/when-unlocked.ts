@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 
+import { FileChangedError } from '../../../platform/files';
 import { createTaskQueue } from '../../../shared/task-queue';
 import { noticeDamage } from './memory-thread';
 
@@ -13,7 +14,8 @@ export const isLocked = (error: unknown): boolean =>
 const enqueue = createTaskQueue();
 
 /**
- * Runs a change of the memory database, and repeats it while the database is locked. SQLite's own busy timeout would block
+ * Runs a change of the memory database, and repeats it while the database is locked, or when somebody has just saved the note
+ * that it changes. SQLite's own busy timeout would block
  * the windows. The changes keep their order, so one must not wait for another inside.
  */
 export function whenUnlocked<Result>(change: () => Result): Promise<Result> {
@@ -24,7 +26,8 @@ export function whenUnlocked<Result>(change: () => Result): Promise<Result> {
         return change();
       } catch (error) {
         noticeDamage(error);
-        if (!isLocked(error) || performance.now() >= deadline) throw error;
+        const isPassing = isLocked(error) || error instanceof FileChangedError;
+        if (!isPassing || performance.now() >= deadline) throw error;
       }
       await sleep(RETRY_AFTER_MS);
     }

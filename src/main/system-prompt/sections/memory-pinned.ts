@@ -1,5 +1,4 @@
 import { log } from '../../logging/logger';
-import { deletionsOf, loadStore } from '../../memory/memory-list';
 import { getMemorySystemConfig } from '../../memory/memory-settings';
 import { listPinnedLines, NEWEST_COUNTS, SECTION_SEP } from '../../memory/search/pinned-snapshot';
 import { getMemoryDb, listPromptMemories } from '../../memory/store/memory-db';
@@ -31,10 +30,7 @@ export function readPinnedMemories({ isAll = false } = {}): PinnedMemories {
   try {
     const db = getMemoryDb();
     if (!db) return { memory: [], user: [] };
-    const deletions = deletionsOf(loadStore()); // another computer may have deleted some a moment ago
-    const told = listPromptMemories(db).filter(
-      (entry) => !deletions.has(entry.id) && !isPastPlan(entry, Date.now()),
-    );
+    const told = listPromptMemories(db).filter((entry) => !isPastPlan(entry, Date.now()));
     return listPinnedLines(told, isAll ? { memoryLimit: Infinity, userLimit: Infinity } : {});
   } catch (error) {
     logger.warn('Pinned memories left out of the system prompt:', error);

@@ -6,7 +6,7 @@ import { expect, test } from 'vitest';
 
 import { makeVault, putFiles } from '../../../../tests/support/make-vault';
 import { askGit } from './ask-git';
-import { leaveOutOfGit, prepareForGit } from './git-files';
+import { prepareMemoryFolderForGit, prepareForGit } from './git-files';
 
 const RECORDS = [
   '.marigrove/sessions/1.jsonl',
@@ -75,7 +75,7 @@ test('no file of the program is in the way of an older commit or of a pull, wher
 test('generated notes stay out of git, and a pull may bring the very file that says so', () => {
   const { vault, committed } = openRepository();
   putFiles(vault, { 'Memory/INDEX.md': '', 'Memory/one.md': '' });
-  leaveOutOfGit(join(vault, 'Memory'), ['INDEX.md']);
+  prepareMemoryFolderForGit(join(vault, 'Memory'), ['INDEX.md']);
   expect(committed().filter((path) => path.startsWith('Memory/'))).toEqual(['Memory/one.md']);
 });
 

@@ -21,7 +21,7 @@ const ONLY_HERE = `/analytics.db*
 *.????????-????-????-????-????????????.tmp
 `;
 
-/** For `.marigrove`: skills, generated pictures and recordings, and which memories were deleted, travel with the notes. */
+/** For `.marigrove`: skills, generated pictures and recordings travel with the notes. */
 const IGNORED = `# Marigrove's own records stay on this computer. To have them in git, delete the lines of the second part.
 ${ITSELF}${ONLY_HERE}/backups/
 /tool-results/
@@ -63,13 +63,17 @@ export function prepareForGit(vaultPath: string): void {
   else if (written === undefined) writeFileAtomicSync(ignoring, IGNORED_BESIDE_CONVERSATIONS);
 }
 
-/** Keeps generated notes out of git, where each pull would stop at them. Those in the commits already are joined. */
-export function leaveOutOfGit(folder: string, names: readonly string[]): void {
-  const texts = {
-    '.gitignore': `# Made anew on each computer.\n${ITSELF}${names.map((name) => `/${name}\n`).join('')}`,
-    '.gitattributes': names.map((name) => `/${name} merge=union\n`).join(''),
-  };
-  for (const [name, text] of Object.entries(texts)) {
-    if (!existsSync(join(folder, name))) writeFileAtomicSync(join(folder, name), text);
+/** Two computers may have written the same memory: such notes differ in dates alone. */
+const JOINED = '*.md merge=union\n';
+
+/** Lets git join the notes of the memory folder, and keeps generated ones out of it, at which each pull would stop. */
+export function prepareMemoryFolderForGit(folder: string, generated: readonly string[]): void {
+  const ignoring = join(folder, '.gitignore');
+  if (!existsSync(ignoring)) {
+    const names = generated.map((name) => `/${name}\n`).join('');
+    writeFileAtomicSync(ignoring, `# Made anew on each computer.\n${ITSELF}${names}`);
   }
+  const attributes = join(folder, '.gitattributes');
+  const written = existsSync(attributes) ? readUtf8Sync(attributes) : '';
+  if (!written.includes(JOINED)) writeFileAtomicSync(attributes, JOINED + written);
 }
