@@ -84,32 +84,29 @@ function storeMemory(db: MemoryDb, given: MemoryEntry, note?: string): MemoryEnt
   }
 }
 
-/** Once all notes are read, a memory that has none gets one. */
+/**
+ * Writes the notes of memories that have none: they could not be written before, or the whole folder is missing. Only once all
+ * notes are read, or a memory could get a second one.
+ */
 export async function writeMissingNotes(db: MemoryDb, signal?: AbortSignal): Promise<void> {
-  const ids = listWithoutNote(db);
-  const place = getMemoryFsContext();
-  if (!place || ids.length === 0) return;
   const giveWay = createPacer();
-  for (const id of ids) {
-    signal?.throwIfAborted();
-    await whenUnlocked(() => {
-      const entry = getMemoryEntry(db, id);
-      if (entry?.note_path === null) storeMemory(db, entry);
-    });
-    await giveWay();
-  }
-  await memoryThread(db)('writeAggregates', place.memoryDirName, false);
-  logger.info(`exported ${ids.length} memory entries`);
-}
-
-/** With a new memory, the others get their notes that could not be written before, or whose folder is missing. */
-async function catchUpOnNotes(db: MemoryDb): Promise<void> {
-  if (listWithoutNote(db).length === 0) return;
   try {
-    await takeInAllNotes(db);
-    await writeMissingNotes(db);
+    const place = getMemoryFsContext();
+    if (!place || listWithoutNote(db).length === 0) return;
+    await takeInAllNotes(db, { signal });
+    const ids = listWithoutNote(db);
+    for (const id of ids) {
+      signal?.throwIfAborted();
+      await whenUnlocked(() => {
+        const entry = getMemoryEntry(db, id);
+        if (entry?.note_path === null) storeMemory(db, entry);
+      });
+      await giveWay();
+    }
+    await memoryThread(db)('writeAggregates', place.memoryDirName, false);
+    logger.info(`exported ${ids.length} memory entries`);
   } catch (error) {
-    logger.warn('Notes of memories could not be written:', error);
+    if (!signal?.aborted) logger.warn('Notes of memories could not be written:', error);
   }
 }
 
@@ -132,7 +129,7 @@ export async function upsertMemoryEntry(
   });
   if (known) return { entry, embedded: true, dedup: 'skip' };
   sendToMainWindow(MEMORIES_CHANGED);
-  void catchUpOnNotes(db);
+  void writeMissingNotes(db);
   return { entry, embedded: await embedEntry(db, entry, embeddingModelId), dedup: 'insert' };
 }
 
@@ -167,7 +164,7 @@ export async function addItems(db: MemoryDb, items: readonly MemoryItem[]): Prom
     await whenUnlocked(() => storeMemory(db, memoryItemToEntry(item)));
     await giveWay();
   }
-  void catchUpOnNotes(db);
+  void writeMissingNotes(db);
 }
 
 /** Changes a stored memory. Null when there is none. */

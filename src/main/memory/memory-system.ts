@@ -4,14 +4,13 @@ import { dirname } from 'node:path';
 import { setDatabaseAside } from '../../platform/files';
 import { isDatabaseDamage } from '../../platform/threads';
 import { log } from '../logging/logger';
-import { prepareForGit, prepareMemoryFolderForGit } from '../vault/files/git-files';
+import { prepareForGit } from '../vault/files/git-files';
 import { makeFolder } from '../vault/files/vault-folder';
 import { silenceFolder } from '../vault/watching/vault-watcher';
 import { catchUpSoon, startDreamCronScheduler, stopDreaming } from './consolidation/dream-service';
 import { openExtractBuffer } from './consolidation/extract-buffer';
 import { takeInList, writeMissingNotes } from './memories';
 import { getMemorySystemConfig } from './memory-settings';
-import { AGGREGATES } from './notes/memory-files';
 import { getMemoryDir, getMemoryFsContext, setMemoryFsContext, toNotePath } from './notes/memory-notes';
 import { LIST, refreshOverviewsNow, refreshOverviewsSoon } from './notes/overview-files';
 import { takeInAllNotes, takeInNotes } from './notes/take-in-notes';
@@ -184,7 +183,6 @@ export async function initMemorySystem(
     setMemoryFsContext({ vaultPath, memoryDirName });
     const folder = getMemoryDir(vaultPath, memoryDirName);
     silenceFolder(folder);
-    if (existsSync(folder)) prepareMemoryFolderForGit(folder, AGGREGATES);
     await whenUnlocked(() => forgetNotePaths(db, toNotePath(vaultPath, folder))); // another folder may have been chosen
     await takeInAllNotes(db, { isStart: !isAgain, signal });
     if (readMark(db, LIST) === undefined) await takeInList(db, vaultPath);
@@ -208,12 +206,8 @@ function openStore(vaultPath: string): MemoryDb {
 async function startFollowing(signal: AbortSignal): Promise<void> {
   const db = getMemoryDb();
   if (!db || signal.aborted) return;
-  try {
-    await writeMissingNotes(db, signal);
-  } catch (error) {
-    if (signal.aborted) return;
-    logger.warn('Memories or their notes could not be written:', error);
-  }
+  await writeMissingNotes(db, signal);
+  if (signal.aborted) return;
   followNotes(db);
   refreshOverviewsSoon(db); // the program may have been closed right after a change
   startDreamCronScheduler();

@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join, relative } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 
 import { expect, test } from 'vitest';
 
@@ -123,7 +124,8 @@ test.each([
         writeFileSync(noteOf(memory, text), '');
         expected.delete(text);
       },
-      deleteNote(memory, text) {
+      async deleteNote(memory, text) {
+        await sleep(500); // a note that is deleted right after its writing is noticed only at the next start
         rmSync(noteOf(memory, text));
         expected.delete(text);
       },

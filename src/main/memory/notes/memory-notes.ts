@@ -170,13 +170,14 @@ export function writeAggregateFiles(
   onlyPresent = false,
 ): void {
   const folder = getMemoryDir(vaultPath, memoryDirName);
+  if (onlyPresent && !existsSync(folder)) return;
+  makeFolder(folder, vaultPath);
+  prepareMemoryFolderForGit(folder, AGGREGATES);
   const texts = [buildMemoryMd(pinned), buildUserMd(prefs), buildIndexMd(indexEntries)];
   for (const [index, name] of AGGREGATES.entries()) {
     const path = join(folder, name);
     const text = texts[index] ?? '';
     if (existsSync(path) ? !isReplaceable(path, text) : onlyPresent) continue;
-    makeFolder(folder, vaultPath);
-    prepareMemoryFolderForGit(folder, AGGREGATES);
     writeFileAtomicSync(path, text);
   }
 }

@@ -7,6 +7,7 @@ import { isDeepStrictEqual } from 'node:util';
 import { isDatabaseDamage } from '../../../platform/threads';
 import { MEMORIES_CHANGED } from '../../../shared/internal-channels';
 import type { MemoryEntry } from '../../../shared/types/memory';
+import { tryTo } from '../../../shared/values';
 import { sendToMainWindow } from '../../ipc/main-window';
 import { log } from '../../logging/logger';
 import { isVaultMissing } from '../../vault/files/vault-folder';
@@ -68,7 +69,7 @@ export async function takeInAllNotes(
   const place = getMemoryFsContext();
   if (!place || (await whenUnlocked(() => isFolderLost(db)))) return;
   const { changed, surplus } = await memoryThread(db)('findChangedNotes', place.memoryDirName);
-  if (isStart) surplus.forEach(deleteNote);
+  if (isStart) for (const path of surplus) tryTo(() => deleteNote(path));
   await takeInNotes(db, [...changed, ...surplus], signal);
 }
 
