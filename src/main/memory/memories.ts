@@ -10,7 +10,7 @@ import { sendToMainWindow } from '../ipc/main-window';
 import { log } from '../logging/logger';
 import { safeJoinVault } from '../vault/files/vault-path';
 import { readList } from './memory-list';
-import { complete, deleteRow, writeRow } from './memory-rows';
+import { complete, deleteRow, followChange, writeRow } from './memory-rows';
 import {
   backUpMemory,
   deleteNote,
@@ -67,16 +67,19 @@ function storeMemory(db: MemoryDb, given: MemoryEntry, note?: string): MemoryEnt
   const place = getMemoryFsContext();
   if (!place) return writeRow(db, given);
   isFolderLost(db);
-  const formerPath = getMemoryEntry(db, given.id)?.note_path ?? null;
+  const before = getMemoryEntry(db, given.id);
+  const formerPath = before?.note_path ?? null;
   const storeBoth = db.transaction(() => {
     const entry = { ...complete(given), note_path: formerPath };
     entry.note_path = findNotePath(place, entry, (path) => findEntryByNote(db, path) !== null);
-    writeRow(db, entry);
+    insertMemoryEntry(db, entry);
     writeNote(place.vaultPath, entry, formerPath, note);
     return entry;
   });
   try {
-    return storeBoth.immediate();
+    const stored = storeBoth.immediate();
+    followChange(db, before, stored);
+    return stored;
   } catch (error) {
     if (formerPath !== null || isLocked(error) || isDatabaseDamage(error)) throw error;
     logger.warn(`记忆 .md 写入失败（DB 已写）: ${given.id}`, error);

@@ -4,8 +4,6 @@ import { refreshOverviewsSoon } from './notes/overview-files';
 import { deleteMemoryEntryRow, getMemoryEntry, insertMemoryEntry, type MemoryDb } from './store/memory-db';
 import { computeContentHash, estimateTokenCount, normalizeMemoryState } from './store/memory-entry-utils';
 
-/** Changes of the rows, of which the extraction and the files about all memories have to know. */
-
 /** Completes what follows from the text. */
 export const complete = (entry: MemoryEntry): MemoryEntry => ({
   ...entry,
@@ -18,15 +16,19 @@ export function writeRow(db: MemoryDb, given: MemoryEntry): MemoryEntry {
   const entry = complete(given);
   const before = getMemoryEntry(db, entry.id);
   insertMemoryEntry(db, entry);
-  const isSwitchedOff = before?.enabled && !entry.enabled;
-  if (before && (isSwitchedOff || before.content !== entry.content)) withdrawText(before.content);
-  if (entry.enabled) bringTextBack(entry.content);
-  refreshOverviewsSoon(db);
+  followChange(db, before, entry);
   return entry;
 }
 
-export function deleteRow(db: MemoryDb, { id, content }: MemoryEntry): void {
-  deleteMemoryEntryRow(db, id);
-  withdrawText(content);
+export function deleteRow(db: MemoryDb, entry: MemoryEntry): void {
+  deleteMemoryEntryRow(db, entry.id);
+  followChange(db, entry, null);
+}
+
+/** Once a memory has changed: the extraction must not bring its former text back, and the files about all memories follow. */
+export function followChange(db: MemoryDb, before: MemoryEntry | null, after: MemoryEntry | null): void {
+  const isWithdrawn = before?.content !== after?.content || (before?.enabled && !after?.enabled);
+  if (before && isWithdrawn) withdrawText(before.content);
+  if (after?.enabled) bringTextBack(after.content);
   refreshOverviewsSoon(db);
 }

@@ -13,7 +13,7 @@ import { takeInList, writeMissingNotes } from './memories';
 import { getMemorySystemConfig } from './memory-settings';
 import { getMemoryDir, getMemoryFsContext, setMemoryFsContext, toNotePath } from './notes/memory-notes';
 import { LIST, refreshOverviewsNow, refreshOverviewsSoon } from './notes/overview-files';
-import { takeInAllNotes, takeInNotes } from './notes/take-in-notes';
+import { takeInAllNotes } from './notes/take-in-notes';
 import { isWatchingNotes, startMemoryFileWatcher, stopMemoryFileWatcher } from './notes/watch-notes';
 import { stopIndexing, updateIndex } from './search/memory-index';
 import { stopSearching } from './search/search-runner';
@@ -222,8 +222,5 @@ function followNotes(db: MemoryDb): void {
   if (!folder || !existsSync(folder)) return stopMemoryFileWatcher();
   if (isWatchingNotes()) return;
   const logFailure = (error: unknown) => logger.warn('The changed notes could not be read in:', error);
-  startMemoryFileWatcher(folder, {
-    onChanges: (paths) => void takeInNotes(db, paths).catch(logFailure),
-    onReady: () => void takeInAllNotes(db).catch(logFailure), // changes during its first scan are not reported
-  });
+  startMemoryFileWatcher(folder, () => void takeInAllNotes(db).catch(logFailure));
 }

@@ -38,7 +38,8 @@ import {
 
 /**
  * A memory is a note: whoever changes the note, changes the memory, and whoever deletes or empties it, has the memory
- * forgotten. Only the text that is forgotten goes into the backups; by reading, the program changes no note.
+ * forgotten. Only a forgotten text goes into the backups. Nobody asks which version is newer: an older commit brings a forgotten
+ * memory back, and two computers that change the same one leave both texts.
  */
 
 /** Length of a transaction that reads in notes. Each waits for the disk, so a short one reads several notes. */

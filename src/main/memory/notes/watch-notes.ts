@@ -5,16 +5,7 @@ import type { FileChange } from '../../vault/watching/folder-watch-worker';
 import { watchFolder } from '../../vault/watching/watch-folder';
 import { isAggregate } from './memory-files';
 
-interface NoteEvents {
-  /** Added and changed notes, then deleted ones; also those that the program has written itself. */
-  onChanges: (paths: string[]) => void;
-  /** The first scan is over, and changes are reported from now on. */
-  onReady: () => void;
-}
-
 const DEBOUNCE_MS = 400;
-/** The new path of a moved note is reported later than the old one. */
-const DELETION_DEBOUNCE_MS = 1000;
 
 const logger = log.scope('memory');
 
@@ -22,26 +13,18 @@ let stopWatching: (() => void) | undefined;
 
 export const isWatchingNotes = (): boolean => stopWatching !== undefined;
 
-/** Starts the file watcher. Changes that follow each other quickly are reported together. */
-export function startMemoryFileWatcher(folder: string, { onChanges, onReady }: NoteEvents): void {
+/**
+ * Starts the file watcher. It tells that notes have changed, but not which ones: it misses some of those that git writes and
+ * deletes at once, and what was changed during its first scan.
+ */
+export function startMemoryFileWatcher(folder: string, report: () => void): void {
   stopMemoryFileWatcher();
-  const changed = new Set<string>();
-  const deleted = new Set<string>();
   let timer: NodeJS.Timeout | undefined;
-  const report = () => {
-    const paths = [...changed, ...deleted];
-    changed.clear();
-    deleted.clear();
-    onChanges(paths);
-  };
   const stopFolderWatch = watchFolder({ folder, isShallow: false }, (event) => {
     if ('failure' in event) return logger.warn('Watching the memory notes failed:', event.failure);
-    if ('isReady' in event) return onReady();
-    if (!isMemoryNote(event.change)) return;
-    const { type, path } = event.change;
-    (type === 'unlink' ? deleted : changed).add(path);
+    if ('change' in event && !isMemoryNote(event.change)) return;
     clearTimeout(timer);
-    timer = setTimeout(report, deleted.size > 0 ? DELETION_DEBOUNCE_MS : DEBOUNCE_MS);
+    timer = setTimeout(report, DEBOUNCE_MS);
   });
   stopWatching = () => {
     stopFolderWatch();

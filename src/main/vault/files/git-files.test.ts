@@ -14,11 +14,7 @@ const RECORDS = [
   '.marigrove/folders.json',
   '.marigrove/deletions/1.jsonl',
 ];
-const OF_PERSON = [
-  '.marigrove/skills/tea/data.db',
-  '.marigrove/images/cat.png',
-  '.marigrove/memories/deleted/1 2',
-];
+const OF_PERSON = ['.marigrove/skills/tea/data.db', '.marigrove/images/cat.png'];
 const ALWAYS_LEFT = ['.marigrove/analytics.db-wal', '.marigrove/memory.db', '.marigrove/folders.json.lock'];
 const FILES = Object.fromEntries([...RECORDS, ...OF_PERSON, ...ALWAYS_LEFT].map((path) => [path, '']));
 
