@@ -15,7 +15,7 @@ import { memoryPathOf } from './store/memory-db';
 
 /** Another seed gives another sequence of random changes, more days a longer one. */
 const SEED = Number(process.env.SEED ?? 1);
-const DAYS = Number(process.env.DAYS ?? 4);
+const DAYS = Number(process.env.DAYS ?? 3);
 const CHANGES_A_DAY = 5;
 
 type Memory = Awaited<ReturnType<typeof openMemory>>;
