@@ -1,4 +1,4 @@
-import { afterEach, beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 
 import { openChatScreen } from './support/chat-screen';
 import { writeConversations } from './support/sample-conversations';
@@ -18,12 +18,6 @@ const look = () =>
 const atEnd = () => expect.poll(look).toMatchObject({ toEnd: 0 });
 const countsBubbles = (count: number) =>
   expect.poll(() => chat.page.$$eval('[data-message-id]', ({ length }) => length)).toBe(count);
-/** Without the pointer, which may miss a card that still moves. */
-async function rejectCommands(): Promise<void> {
-  const reject = `document.querySelector('.danger-card button:last-of-type:enabled')?.click()`;
-  await expect.poll(async () => (await chat.page.evaluate(reject), chat.page.$('.danger-card'))).toBeNull();
-}
-afterEach(rejectCommands); // a request that is left would stand above those of the next test
 
 /** As it was painted: between a change of the text and the next frame the page has not scrolled yet. */
 const placeOf = (text: string) =>
@@ -106,67 +100,24 @@ test('the text that is being read stays in view when the window gets narrower', 
   await expect.poll(firstInView).toBe(before);
 });
 
-test('a request for consent stays under the pointer while the answer above it grows', async () => {
+test('whoever has scrolled up sees a request for consent, also one with a long command, and answers it', async () => {
   const { page, model } = chat;
-  let ask = () => {};
-  const isTime = new Promise<void>((resolve) => (ask = resolve));
-  model.replyTo(/^Tidy up/, async ({ toolResults }) => {
-    await isTime;
-    return toolResults.length ? 'Tidied.' : { toolCalls: [{ name: 'bash', args: { command: 'rm -r Old' } }] };
-  });
+  const command = `rm -r ${Array.from({ length: 80 }, (_, index) => `Folder${index}`).join(' \\\n')}`;
+  const text = Array.from({ length: 60 }, (_, line) => `Tale ${line}.\n\n`);
+  const removal = { text, delayMs: 20, toolCalls: [{ name: 'bash', args: { command } }] };
+  model.reply(removal, { text, ending: 'silence' });
   await chat.click('New conversation');
-  await chat.send('Tidy up');
-  await chat.click('New conversation');
-  model.reply({ text: Array.from({ length: 60 }, (_, line) => `Tale ${line}.\n\n`), delayMs: 80 });
-  await chat.send('Tell me a tale');
-  await chat.sees('Tale 15.');
-  ask();
-  await page.waitForSelector('::-p-text(Allow execution)');
-  await expect.poll(() => placeOf('Allow execution')).toBeLessThan(540); // above the composer
-  const aim = async () => {
-    await page.hover('::-p-text(Allow execution)'); // the card moves with each line, and the pointer may miss it
-    return page.$eval('.danger-card', (card) => card.matches(':hover'));
-  };
-  await expect.poll(aim).toBe(true);
-  const top = await placeOf('Allow execution');
-  await chat.sees('Tale 50.');
-  expect(Math.abs((await placeOf('Allow execution')) - top)).toBeLessThan(3);
-});
-
-test('a request for consent that comes to rest under the pointer is seen whole', async () => {
-  const { page, model } = chat;
-  const remove = (folder: string) => [{ name: 'bash', args: { command: `rm -r ${folder}` } }];
-  const text = Array.from({ length: 12 }, (_, line) => `Step ${line}.\n\n`);
-  const answers = [
-    { toolCalls: remove('One') },
-    { text, delayMs: 20, toolCalls: remove('Two') },
-    'One is left.',
-  ];
-  model.replyTo(/^Clear two folders/, ({ toolResults }) => answers[toolResults.length] ?? '');
-  await chat.click('New conversation');
-  await chat.send('Clear two folders');
-  await expect.poll(() => placeOf('Allow execution')).toBeLessThan(540);
-  await page.waitForSelector('.danger-card button:first-of-type:enabled'); // no click in its first moment counts
+  await chat.send('Tell me a tale, and tidy up');
+  await chat.sees('Tale 30.');
+  await page.mouse.move(700, 200);
+  await page.mouse.wheel({ deltaY: -600 });
+  await page.waitForSelector('.danger-card button:first-of-type:enabled');
+  const { top, toEnd } = await look();
+  expect(toEnd).toBeGreaterThan(600);
   await chat.click('Allow execution');
-  await chat.sees('rm -r Two');
-  await expect.poll(() => placeOf('Allow execution')).toBeLessThan(540); // above the composer
-  expect(await page.$$eval('.danger-card:hover', (cards) => cards.length)).toBe(1);
-  await page.mouse.move(700, 30);
-  await atEnd();
-
-  // A place that the person has chosen since then stays.
-  await page.mouse.move(600, 300);
-  await page.mouse.wheel({ deltaY: -250 });
-  await expect.poll(look).toMatchObject({ toEnd: 250 });
-  await page.mouse.wheel({ deltaY: 150 });
-  await expect.poll(look).toMatchObject({ toEnd: 100 });
-  await page.mouse.move(600, (await placeOf('Dangerous command')) + 5);
-  expect(await page.$$eval('.danger-card:hover', (cards) => cards.length)).toBe(1);
-  await page.mouse.move(700, 30);
-  await placeOf('Dangerous command'); // the next frame
-  expect(await look()).toMatchObject({ toEnd: 100 });
-  await rejectCommands();
-  await chat.sees('One is left.');
+  await expect.poll(() => model.requests.at(-1)!.toolResults).toHaveLength(1);
+  expect((await look()).top).toBe(top);
+  await chat.click('Stop generation');
 });
 
 test('a question that comes to rest under the pointer is seen whole', async () => {

@@ -368,7 +368,7 @@ test('questions and confirmations speak one language, while they wait and once t
   await walk.open('chat');
   for (const [index, [name, args, button]] of QUESTIONS.entries()) {
     await ask(`Zorbquestion${index}`, { toolCalls: [{ name, args: args as never }] });
-    await sees('[data-awaits-answer]');
+    await sees('[data-awaits-answer], .open-requests section');
     await judge(`${name} ${index}: waiting`);
     await app.page.evaluate(`document.querySelector('[data-awaits-answer] .choice-row')?.click()`);
     await walk.take(button);

@@ -1,5 +1,5 @@
 import { ChevronUp } from 'lucide-react';
-import { memo, type ReactNode, useEffectEvent, useLayoutEffect, useRef } from 'react';
+import { memo, useEffectEvent, useLayoutEffect, useRef } from 'react';
 
 import { describeFailure } from '../../../../../shared/describe-failure';
 import type { ChatStatus } from '../../../../../shared/types/chat';
@@ -49,11 +49,9 @@ export interface MessageListProps extends ReadingProps {
   compactResult?: CompactResult | null;
   /** By message id. */
   messageDeliverables?: ReadonlyMap<string, Deliverable[]>;
-  /** Pending confirmations. They come from outside, because they have to survive when the list unmounts. */
-  confirmations?: ReactNode;
 }
 
-/** Message list of one conversation, followed by its status and pending confirmations. */
+/** Message list of one conversation, followed by its status. */
 export const MessageList = memo(function MessageList({
   conversationId,
   messages,
@@ -63,7 +61,6 @@ export const MessageList = memo(function MessageList({
   compactedMessageIds = NO_IDS,
   compactResult,
   messageDeliverables,
-  confirmations,
   ...reading
 }: MessageListProps) {
   const language = useLanguage();
@@ -154,7 +151,6 @@ export const MessageList = memo(function MessageList({
             errorMessage={lastError && describeFailure(lastError.text, language)}
           />
         )}
-        {confirmations}
       </div>
     </div>
   );

@@ -4,8 +4,6 @@ import { createChatScrollFollower, EASING_FACTOR } from '../chat-scroll-follower
 import { createReadingPlace } from './reading-place';
 
 const NEAR_BOTTOM_PX = 150;
-/** By so much a card may be cut and still show its buttons: each new line of an answer moves it down for a moment. */
-const LINE_PX = 24;
 /** Keys that scroll up, or that open or focus something in the list. They pause the auto-scroll. */
 const KEYS_THAT_LEAVE = new Set(['ArrowUp', 'PageUp', 'Home', 'Enter', ' ', 'Tab']);
 
@@ -26,7 +24,6 @@ export function keepEndInView(list: HTMLElement) {
   const follower = createChatScrollFollower({
     requestFrame: (draw) =>
       requestAnimationFrame(() => {
-        if (mustWait()) return follower.cancel();
         catchUp();
         draw();
       }),
@@ -38,28 +35,9 @@ export function keepEndInView(list: HTMLElement) {
   let questionId = '';
   let last = { scrollTop: 0, scrollHeight: 0 };
 
-  let held: { card: Element; top: number } | undefined;
-  /** Keeps a card that awaits an answer under the pointer: another one would slide there, right before the click. */
-  const holdCard = (): boolean => {
-    const hovered = list.querySelector('[data-awaits-answer]:hover');
-    const card = hovered && hovered !== held?.card && isCut(list, hovered) ? null : hovered;
-    const top = card?.getBoundingClientRect().top ?? 0;
-    if (card && card === held?.card) list.scrollTop += top - held.top;
-    else held = card ? { card, top } : undefined;
-    return card !== null;
-  };
-  /** Whether a held card has prevented the last move to the end, which then follows when the pointer leaves the card. */
-  let isBehind = false;
-  const mustWait = (): boolean => {
-    isBehind = holdCard();
-    return isBehind;
-  };
-  const follow = () => {
-    if (mustWait()) follower.cancel();
-    else follower.follow(list, { preventScrollUp: true });
-  };
+  const follow = () => follower.follow(list, { preventScrollUp: true });
   const showEnd = () => {
-    if (!mustWait()) list.scrollTop = list.scrollHeight;
+    list.scrollTop = list.scrollHeight;
   };
   const distanceFromEnd = () => list.scrollHeight - list.scrollTop - list.clientHeight;
   const isNearEnd = () => distanceFromEnd() < NEAR_BOTTOM_PX;
@@ -93,14 +71,7 @@ export function keepEndInView(list: HTMLElement) {
   };
   on('pointerdown', handlePress);
   on('touchstart', handlePress);
-  const handlePointer = () => {
-    if (!holdCard() && isBehind && isAutoScrolling) follow(); // the buttons of the card may be out of sight
-  };
-  on('pointerover', handlePointer);
-  on('pointerleave', handlePointer);
   on('wheel', ({ deltaY }) => {
-    held = undefined;
-    isBehind = false; // the person has chosen the place
     if (deltaY <= 0 || !isNearEnd()) pauseAutoScroll();
   });
   const onKey = ({ key, target }: KeyboardEvent) => {
@@ -159,15 +130,6 @@ export function keepEndInView(list: HTMLElement) {
 /** Clicks and keys in a card that awaits an answer do not pause: the person wants to see what the agent does next. */
 const belongsToAnswer = (target: EventTarget | null): boolean =>
   target instanceof Element && target.closest('[data-awaits-answer]') !== null;
-
-/**
- * Whether the lower end of a card is out of sight, with its buttons. It slides on under the pointer until it is seen whole;
- * a consent ignores a click right after that.
- */
-function isCut(list: HTMLElement, card: Element): boolean {
-  const end = list.getBoundingClientRect().bottom - parseFloat(getComputedStyle(list).scrollPaddingBottom);
-  return card.getBoundingClientRect().bottom > end + LINE_PX;
-}
 
 /** Scrolls the message that was just sent to the top, as far as there is content below it. */
 function showQuestion(list: HTMLElement, id: string): void {

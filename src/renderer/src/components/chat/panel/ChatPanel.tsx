@@ -116,7 +116,17 @@ export function ChatPanel({
   const isSheetOpen = useSubagentStream(({ subagents, activeSubagentId }) =>
     subagents.has(activeSubagentId ?? ''),
   );
-  const confirmationsInChat = isSheetOpen ? null : confirmations.place; // else the sheet would cover them
+  // Above the composer, where whoever has scrolled up sees the requests as well.
+  const composerBlock = (
+    <>
+      {!isSheetOpen && ( // the sheet would cover them
+        <div className="composer-width">
+          <div className="oldest-below open-requests">{confirmations.place}</div>
+        </div>
+      )}
+      {composer.place}
+    </>
+  );
   const topBar = <PanelTopBar session={session} onFocusComposer={focusComposer} />;
   const conversationArea = () => {
     if (isEmpty && !isRestoring && !isBeginning) {
@@ -126,12 +136,7 @@ export function ChatPanel({
           <ChatEmptyState
             status={status}
             scenarios={SCENARIOS}
-            composerBlock={
-              <>
-                <div className="composer-width">{confirmationsInChat}</div>
-                {composer.place}
-              </>
-            }
+            composerBlock={composerBlock}
             onSelectScenario={(scenario) =>
               void session.sendScenarioPrompt(promptFor(scenario, language), scenario.label[language])
             }
@@ -143,8 +148,7 @@ export function ChatPanel({
       <ChatConversationArea
         topBar={topBar}
         chatPaneRef={chatPane}
-        composerBlock={composer.place}
-        confirmations={confirmationsInChat}
+        composerBlock={composerBlock}
         isRestoring={isRestoring}
         density={density}
         isCompacting={isCompacting}

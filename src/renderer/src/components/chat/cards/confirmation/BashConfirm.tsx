@@ -1,5 +1,5 @@
 import { Check, Folder, TriangleAlert, X } from 'lucide-react';
-import { type MouseEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 
 import { ageOf } from '../../../../../../shared/stopwatch';
 import type { BashConfirmRequest } from '../../../../../../shared/types/chat';
@@ -8,6 +8,7 @@ import { Button } from '../../../ui/Button';
 import { useElapsedSeconds } from '../../tools/shell/useElapsedSeconds';
 import { AskingConversation } from './AskingConversation';
 import { splitCommand } from './command-parts';
+import { usePendingConfirmations } from './pending-confirmations';
 
 /** Timeout of the confirmation. The main process has the same timeout and treats no answer as a refusal. */
 const WAIT_SECONDS = 60;
@@ -37,13 +38,10 @@ const TEXT = {
   },
 };
 
-/** A click in a card's first moment was meant for what stood there before. */
-const FIRST_MOMENT_MS = 700;
-const MOST_SLIDE_PX = 2;
+/** A click right after a card has come or gone was meant for what stood there before. */
+const SETTLES_AFTER_MS = 700;
 
 interface BashConfirmProps extends BashConfirmRequest {
-  /** Changes when the card moves up into the place of another one. */
-  position: number;
   /** Epoch milliseconds. */
   askedAt: number;
   /** Sends the answer; when that fails, the card can be answered again. */
@@ -60,7 +58,6 @@ export function BashConfirm({
   translations,
   folder,
   askedAt,
-  position,
   onRespond,
 }: BashConfirmProps) {
   const language = useLanguage();
@@ -71,24 +68,17 @@ export function BashConfirm({
   /** Prevents a double submit: a second answer could reach another command that waits under the same id. */
   const [isSending, setIsSending] = useState(false);
 
-  const [settledAt, setSettledAt] = useState<number>();
+  const pending = usePendingConfirmations();
+  const [settled, setSettled] = useState<object>();
   useEffect(() => {
-    const timer = setTimeout(() => setSettledAt(position), FIRST_MOMENT_MS);
+    const timer = setTimeout(() => setSettled(pending), SETTLES_AFTER_MS);
     return () => clearTimeout(timer);
-  }, [position]);
+  }, [pending]);
 
   const respond = (approved: boolean) => {
     const finish = () => setIsSending(false);
     setIsSending(true);
     Promise.resolve(onRespond(callId, approved)).then(finish, finish);
-  };
-  /** Where the card stood when the pointer moved over it last: it slides when the answer above it grows. */
-  const aimedTop = useRef<number>(undefined);
-  const allow = ({ currentTarget, detail }: MouseEvent) => {
-    const { top } = currentTarget.closest('section')!.getBoundingClientRect();
-    const hasSlid = detail > 0 && Math.abs(top - (aimedTop.current ?? top)) > MOST_SLIDE_PX;
-    aimedTop.current = top;
-    if (!hasSlid) respond(true);
   };
   const rejectOnTimeout = useEffectEvent(() => {
     if (!isSending) respond(false);
@@ -111,12 +101,7 @@ export function BashConfirm({
 
   return (
     <div className="reading-inset my-3">
-      <section
-        className="danger-card"
-        data-awaits-answer
-        aria-label={title}
-        onPointerMove={({ currentTarget }) => (aimedTop.current = currentTarget.getBoundingClientRect().top)}
-      >
+      <section className="danger-card" aria-label={title}>
         <p role="alert" className="flex items-center gap-2 font-semibold text-destructive">
           <TriangleAlert />
           {title}
@@ -133,7 +118,11 @@ export function BashConfirm({
           {showAll(command)}
         </pre>
         <div className="mt-3 flex flex-wrap items-center gap-2">
-          <Button variant="destructive" disabled={isSending || settledAt !== position} onClick={allow}>
+          <Button
+            variant="destructive"
+            disabled={isSending || settled !== pending}
+            onClick={() => respond(true)}
+          >
             <Check />
             {text.allowExecute}
           </Button>

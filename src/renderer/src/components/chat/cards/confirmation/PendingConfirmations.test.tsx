@@ -44,8 +44,9 @@ test('each command has its own countdown and is refused once when it ends', asyn
   ]);
 });
 
-test('no click approves a command that has just taken the place of something else', async () => {
+test('no click approves a command right after another card has come or gone', async () => {
   askCommand('one', 'rm a');
+  await pass(1);
   askCommand('two', 'rm b');
   fireEvent.click(screen.getAllByText('Allow execution')[0]!);
   expect(bridge.callsOf('sendAIBashConfirmResponse')).toEqual([]);
@@ -66,19 +67,6 @@ test('the second click of a double click approves no command', async () => {
   expect(bridge.callsOf('sendAIBashConfirmResponse')).toEqual([]);
   fireEvent.click(screen.getByText('Allow execution'), { detail: 1 });
   expect(bridge.callsOf('sendAIBashConfirmResponse')).toEqual([['two', true]]);
-});
-
-test('a click approves nothing when the card has slid under the pointer', async () => {
-  askCommand('one', 'rm a');
-  await pass(1);
-  const card = screen.getByLabelText('Dangerous command confirmation');
-  const place = vi.spyOn(card, 'getBoundingClientRect').mockReturnValue(new DOMRect(0, 100));
-  fireEvent.pointerMove(card);
-  place.mockReturnValue(new DOMRect(0, 140));
-  fireEvent.click(screen.getByText('Allow execution'), { detail: 1 });
-  expect(bridge.callsOf('sendAIBashConfirmResponse')).toEqual([]);
-  fireEvent.click(screen.getByText('Allow execution'), { detail: 1 });
-  expect(bridge.callsOf('sendAIBashConfirmResponse')).toEqual([['one', true]]);
 });
 
 test('the folder of a command hides nothing either', () => {

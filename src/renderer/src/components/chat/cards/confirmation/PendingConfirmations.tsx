@@ -14,11 +14,10 @@ export function PendingConfirmations() {
   };
   return (
     <>
-      {commands.map(({ key, ...request }, position) => (
+      {commands.map(({ key, ...request }) => (
         <BashConfirm
           key={key}
           {...request}
-          position={position}
           onRespond={(callId, approved) => respondToCommand(callId, approved, key)}
         />
       ))}

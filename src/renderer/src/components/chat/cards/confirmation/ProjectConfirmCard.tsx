@@ -61,7 +61,7 @@ export function ProjectConfirmCard({
   };
   return (
     <div className="reading-inset my-3">
-      <section className="content-card p-4 text-sm shadow-card" data-awaits-answer aria-label={text.title}>
+      <section className="content-card p-4 text-sm shadow-card" aria-label={text.title}>
         <p role="alert" className="flex items-center gap-2 text-base font-semibold">
           <FolderInput className="text-primary" />
           {text.title}
