@@ -174,6 +174,20 @@ test('the agent gets its answers: to a question, and to a dangerous command', as
   expect(command).toContain('gone');
 });
 
+test('what is typed below a question is its answer, and so is what no choice offers', async () => {
+  const options = ['Letter', 'Report'];
+  const question = { type: 'single_choice', title: 'What kind of document?', options };
+  chat.model.reply({ toolCalls: [{ name: 'ask_user', args: question }] }, 'Here it is.');
+  await chat.send('Write a document');
+  await chat.sees('What kind of document?');
+  await chat.send('A leaflet');
+  await chat.shows('Write a document', /Here it is/);
+  expect(chat.model.requests.at(-1)!.toolResults).toEqual(['"A leaflet"']);
+  expect(await chat.page.$eval('.question-card input:disabled:not([type])', ({ value }) => value)).toBe(
+    'A leaflet',
+  );
+});
+
 test('a question can be answered from another conversation, which names the one that asks', async () => {
   const question = { type: 'text_input', title: 'Which honey?' };
   chat.model.reply({ toolCalls: [{ name: 'ask_user', args: question }] }, 'Thank you.');

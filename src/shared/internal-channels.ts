@@ -79,6 +79,9 @@ export interface DraftChange {
 export const READ_DRAFTS = request<[], { vaultPath: string; general: Drafts; ofVault: Drafts }>('draft:read');
 export const KEEP_DRAFTS = request<[changes: DraftChange[]], void>('draft:keep');
 
+/** Somebody is writing the answer to this question, by its call id: it does not time out meanwhile. */
+export const KEEP_QUESTION_OPEN = request<[callId: string], void>('question:keep-open');
+
 /** A person has chosen another language: every window speaks it at once. */
 export const LANGUAGE_CHANGED = event<Language>('config:language-changed');
 

@@ -3,6 +3,7 @@ import {
   ENQUEUE_SEND,
   FIND_MOVED_NOTE,
   KEEP_DRAFTS,
+  KEEP_QUESTION_OPEN,
   LANGUAGE_CHANGED,
   MEMORIES_CHANGED,
   PAGE_IS_LISTENING,
@@ -32,6 +33,7 @@ export const createInternalApi = ({ on, request }: Transport) => ({
   findMovedNote: request(FIND_MOVED_NOTE),
   readDrafts: request(READ_DRAFTS),
   keepDrafts: request(KEEP_DRAFTS),
+  keepQuestionOpen: request(KEEP_QUESTION_OPEN),
   setPointerAreas: request(PET_POINTER_AREAS),
 });
 

@@ -1,7 +1,13 @@
 import { existsSync } from 'node:fs';
 
 import { type DraftName, draftPlace, pickFields, writablePart } from '../../shared/drafts';
-import { type DraftChange, type Drafts, KEEP_DRAFTS, READ_DRAFTS } from '../../shared/internal-channels';
+import {
+  type DraftChange,
+  type Drafts,
+  KEEP_DRAFTS,
+  KEEP_QUESTION_OPEN,
+  READ_DRAFTS,
+} from '../../shared/internal-channels';
 import { ageOf } from '../../shared/stopwatch';
 import { isRecord } from '../../shared/values';
 import { handle } from '../ipc/handle';
@@ -46,6 +52,7 @@ export function registerDraftHandlers(): void {
     if (vaultPath && Object.keys(draftsOf(vaultPath)).length === 0) takeDraftsOfMovedVault(vaultPath);
     return { vaultPath, general: draftsOf(GENERAL), ofVault: vaultPath ? draftsOf(vaultPath) : {} };
   });
+  handle(KEEP_QUESTION_OPEN, keepWaiting);
   handle(KEEP_DRAFTS, (changes) => {
     changes.forEach(keep);
     for (const { name } of changes) if (name.startsWith(ANSWER)) keepWaiting(name.slice(ANSWER.length));

@@ -5,24 +5,25 @@ import { showAnswer } from './session-events';
 const logger = createLogger('answer-question');
 
 /**
- * Sends the person's answer to the agent that waits for it. If no run waits any more, the question stays unanswered.
- * Calls `onSkillChosen` when the answer names a skill.
+ * Sends the person's answer to the agent that waits for it; false when none waits any more. Calls `onSkillChosen` when the
+ * answer names a skill.
  */
 export async function answerQuestion(
   callId: string,
   answer: HilAnswer,
   onSkillChosen: (id: string) => void,
-): Promise<void> {
+): Promise<boolean> {
   try {
     if (!(await window.api.sendAIHilResponse(callId, answer)))
       throw new Error('Nobody waits for this answer');
   } catch (error) {
     logger.error('failed to submit HIL response:', error);
-    return;
+    return false;
   }
   showAnswer(callId, JSON.stringify({ answer }));
 
   const skills = await window.api.skillList().catch(() => []);
   const chosen = [answer].flat().find((value) => skills.some(({ id }) => id === value));
   if (chosen) onSkillChosen(chosen);
+  return true;
 }

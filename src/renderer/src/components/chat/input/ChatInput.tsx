@@ -63,6 +63,8 @@ export interface ChatInputHandle {
 export interface ChatInputProps extends Omit<ChatInputToolbarProps, 'isGenerating' | 'onCompact'> {
   ref?: Ref<ChatInputHandle>;
   status: ChatStatus;
+  /** The agent waits for what is written: it is sent at once. */
+  isAnswer?: boolean;
   attachments: ChatAttachment[];
   queuedCount?: number;
   /**
@@ -86,6 +88,7 @@ export interface ChatInputProps extends Omit<ChatInputToolbarProps, 'isGeneratin
 export function ChatInput({
   ref,
   status,
+  isAnswer = false,
   attachments,
   queuedCount = 0,
   onSend,
@@ -261,6 +264,7 @@ export function ChatInput({
           editorRef={editorRef}
           isEmpty={isEmpty}
           isGenerating={isGenerating}
+          isAnswer={isAnswer}
           isCompacting={toolbar.isCompacting}
           queuedCount={queuedCount}
           onSend={send}

@@ -31,6 +31,8 @@ interface ChatInputEditorRowProps extends Pick<
   editorRef: RefObject<HTMLDivElement | null>;
   isEmpty: boolean;
   isGenerating: boolean;
+  /** What is written is sent at once, though an answer is being generated. */
+  isAnswer: boolean;
   isCompacting: boolean;
   queuedCount: number;
   onSend: () => void;
@@ -42,6 +44,7 @@ export function ChatInputEditorRow({
   editorRef,
   isEmpty,
   isGenerating,
+  isAnswer,
   isCompacting,
   queuedCount,
   onSend,
@@ -49,6 +52,7 @@ export function ChatInputEditorRow({
   ...events
 }: ChatInputEditorRowProps) {
   const text = useText(TEXT);
+  const isQueued = isGenerating && !isAnswer;
   return (
     <div className="flex items-end gap-2 px-3">
       <div className="relative min-w-0 flex-1">
@@ -84,8 +88,8 @@ export function ChatInputEditorRow({
           <StopButton onStop={onStop} />
         ) : (
           <IconButton
-            label={isGenerating ? text.queueTitle : text.sendTitle}
-            variant={isEmpty || isGenerating ? 'secondary' : 'default'}
+            label={isQueued ? text.queueTitle : text.sendTitle}
+            variant={isEmpty || isQueued ? 'secondary' : 'default'}
             className="rounded-full"
             disabled={isEmpty}
             onClick={onSend}

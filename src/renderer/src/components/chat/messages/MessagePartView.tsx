@@ -19,7 +19,7 @@ import { UserTextContent } from './UserTextContent';
 export interface ReadingProps {
   density?: MessageDensity;
   /** Takes the person's answer to a question of the agent. */
-  onHilSubmit?: (callId: string, answer: HilAnswer) => void | Promise<void>;
+  onHilSubmit?: (callId: string, answer: HilAnswer) => Promise<boolean>;
   onOpenSubagentSidebar?: (subagentId: string) => void;
   onOpenFilePreview?: (path: string) => void;
   onOpenWebPreview?: (url: string) => void;

@@ -90,8 +90,9 @@ export function ChatPanel({
    */
   const answerQuestion = useCallback(
     async (callId: string, answer: HilAnswer) => {
-      await onHilSubmit(callId, answer);
+      const hasArrived = await onHilSubmit(callId, answer);
       if (!hasDraft()) focusComposer();
+      return hasArrived;
     },
     [onHilSubmit, focusComposer],
   );

@@ -3,9 +3,11 @@ import { createRef } from 'react';
 import { expect, test, vi } from 'vitest';
 
 import { later, playBridge } from '../../../../../../tests/support/window/played-bridge';
+import { openConversation, showConversation } from '../../../hooks/chat/open-conversations';
 import { useChatSession } from '../../../hooks/chat/useChatSession';
 import { AIService } from '../../../services/AIService';
 import { keepDraft, readDraft } from '../../../services/drafts';
+import { followConfirmations } from '../cards/confirmation/pending-confirmations';
 import { createAttachment } from '../input/attachments/create-attachment';
 import { PanelComposer } from './PanelComposer';
 
@@ -23,11 +25,46 @@ function Panel() {
   );
 }
 
+const settled = () => act(() => new Promise<void>((resolve) => setTimeout(resolve)));
+
+function press(editor: HTMLElement, text: string): Promise<void> {
+  document.execCommand = () => (editor.replaceChildren(), true); // jsdom edits nothing
+  editor.textContent = text;
+  fireEvent.input(editor);
+  fireEvent.keyDown(editor, { key: 'Enter' });
+  return settled();
+}
+
+test('what is typed below a question answers it, and keeps it open; what comes too late is queued', async () => {
+  const isOpen = vi.fn().mockResolvedValueOnce(true).mockResolvedValueOnce(false);
+  const bridge = playBridge({ sendAIHilResponse: isOpen });
+  window.internal.keepQuestionOpen = vi.fn(async () => {});
+  window.internal.enqueue = vi.fn(async () => {});
+  const stop = followConfirmations();
+  openConversation('a', { status: 'streaming' });
+  const view = render(<Panel />);
+  await settled();
+  act(() => showConversation('a'));
+  act(() =>
+    bridge.fire('onAIHilRequest', { callId: 'one', conversationId: 'a', type: 'confirm', title: '?' }),
+  );
+  await press(screen.getByRole('textbox'), 'A leaflet');
+  expect(window.internal.keepQuestionOpen).toHaveBeenCalledWith('one');
+  expect(window.internal.enqueue).not.toHaveBeenCalled();
+  await press(screen.getByRole('textbox'), 'Or a letter');
+  expect(isOpen.mock.calls).toEqual([
+    ['one', 'A leaflet'],
+    ['one', 'Or a letter'],
+  ]);
+  expect(vi.mocked(window.internal.enqueue).mock.calls[0]?.[0].text).toBe('Or a letter');
+  stop();
+  view.unmount();
+});
+
 test('the first message of a conversation stays in the draft, with its files, until the program has it', async () => {
   const arrived = later<void>();
   window.internal.keepDrafts = () => arrived.promise;
   const bridge = playBridge();
-  const settled = () => act(() => new Promise<void>((resolve) => setTimeout(resolve)));
   const draft = () => [readDraft('message'), readDraft('message-attachments')];
   const files = [createAttachment('Tea.md', '1', '/vault/Tea.md')];
   keepDraft('message', 'Where does it grow?');

@@ -8,6 +8,7 @@ import type { ChatSession } from '../../../hooks/chat/useChatSession';
 import { useText } from '../../../lib/language';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { Button } from '../../ui/Button';
+import { usePendingConfirmations } from '../cards/confirmation/pending-confirmations';
 import type { ChatAttachment } from '../input/attachments/create-attachment';
 import { useChatAttachments } from '../input/attachments/useChatAttachments';
 import type { ChatInputHandle } from '../input/ChatInput';
@@ -68,12 +69,18 @@ export function PanelComposer({ session, input, onEditModel, ...props }: PanelCo
     if (conversationId !== null) return () => clearAttachments(sent.current);
   }, [conversationId, clearAttachments]);
 
+  const question = usePendingConfirmations(({ questions }) =>
+    questions.find((one) => one.conversationId === conversationId),
+  );
+
   const model = models.find(({ id }) => id === selectedModelId);
   const isBlind = model !== undefined && model.supportsVision !== true;
 
   const handleSendMessage = async (text: string, skills: unknown[], tools: ToolChip[]): Promise<void> => {
     const toolNames = skills.length > 0 ? [] : tools.map(({ name }) => name); // a skill may need any tool
     const attached = without(sent.current, attachments);
+    // What is typed while the agent waits for an answer is that answer; one that comes too late is a message.
+    if (question && attached.length === 0 && (await session.onHilSubmit(question.callId, text))) return;
     const references = splitAttachments(attached);
     if (conversationId !== null && (status === 'submitted' || status === 'streaming')) {
       const [id, createdAt] = [crypto.randomUUID(), Date.now()];
@@ -97,7 +104,10 @@ export function PanelComposer({ session, input, onEditModel, ...props }: PanelCo
   };
 
   return (
-    <div className="composer-width">
+    <div
+      className="composer-width"
+      onInput={() => question && void window.internal.keepQuestionOpen(question.callId)}
+    >
       {isBlind && attachments.some(({ type }) => type === 'image') && (
         <p role="status" className="flex items-center gap-1.5 px-3 pb-2 text-xs text-warning">
           <TriangleAlert className="size-3.5 shrink-0" />
@@ -111,6 +121,7 @@ export function PanelComposer({ session, input, onEditModel, ...props }: PanelCo
         {...props}
         inputRef={input}
         status={status}
+        isAnswer={question !== undefined}
         attachments={attachments}
         onSend={handleSendMessage}
         onStop={stopGeneration}

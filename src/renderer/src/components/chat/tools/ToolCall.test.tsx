@@ -30,7 +30,7 @@ test('only a question that somebody can answer takes an answer', () => {
   const args = '{"type":"confirm","title":"Now?"}';
   const isOpen = (hil: boolean) => {
     const call = part('ask_user', { args, hil, status: 'calling' });
-    const view = render(<ToolCall part={call} onHilSubmit={() => {}} />);
+    const view = render(<ToolCall part={call} onHilSubmit={async () => true} />);
     const enabled = view.container.querySelectorAll('button:not([disabled])').length > 0;
     view.unmount();
     return enabled;

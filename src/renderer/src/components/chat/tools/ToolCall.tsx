@@ -14,7 +14,7 @@ import { ToolCallCard, type ToolCallCardProps } from './ToolCallCard';
 interface ToolCallProps {
   part: ToolCallPart;
   /** Takes the person's answer to a question of the agent. */
-  onHilSubmit?: (callId: string, answer: HilAnswer) => void | Promise<void>;
+  onHilSubmit?: (callId: string, answer: HilAnswer) => Promise<boolean>;
   /** Opens the sidebar with the transcript of a sub-agent. */
   onOpenSubagentSidebar?: (subagentId: string) => void;
   /** The parent already has the inset of the message column. */

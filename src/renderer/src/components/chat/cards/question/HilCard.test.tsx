@@ -9,7 +9,7 @@ const OPTIONS = [
   { label: 'Balcony', value: 'b' },
   { label: 'Window', value: 'w', description: 'Warmer' },
 ];
-const onSubmit = vi.fn<NonNullable<HilCardProps['onSubmit']>>();
+const onSubmit = vi.fn<NonNullable<HilCardProps['onSubmit']>>(async () => true);
 const ask = (fields: Partial<HilCardProps>) =>
   render(
     <HilCard
@@ -81,7 +81,7 @@ test.each<[string, Partial<HilCardProps>, () => void, HilAnswer]>([
 
 test('an answer that reached nobody leaves the card open, and one is sent at a time', async () => {
   let finish = () => {};
-  const send = vi.fn(() => new Promise<void>((resolve) => (finish = resolve)));
+  const send = vi.fn(() => new Promise<boolean>((resolve) => (finish = () => resolve(false))));
   ask({ type: 'confirm', onSubmit: send });
   await act(async () => screen.getByText('Cancel').click());
   await act(async () => screen.getByText('OK').click());
@@ -126,7 +126,8 @@ test.each<[Partial<HilCardProps>, string[]]>([
     { type: 'single_choice', allowCustom: true, answer: 'roof' },
     ['false', 'false', 'false', 'roof', 'Answered'],
   ],
-  [{ type: 'multi_choice', allowCustom: true, answer: ['b', 'roof'] }, ['true', 'false', '', 'Answered']],
+  [{ type: 'single_choice', answer: 'roof' }, ['false', 'false', 'roof', 'Answered']],
+  [{ type: 'multi_choice', answer: ['b', 'roof'] }, ['true', 'false', 'roof', 'Answered']],
   [{ type: 'multi_choice', answer: 'w' }, ['false', 'true', 'Answered']],
   [{ type: 'text_input', answer: ['a', 'b'] }, ['a, b', 'Answered']],
   [{ type: 'confirm', answer: 'cancel' }, ['Answered: Cancel', 'Answered']],

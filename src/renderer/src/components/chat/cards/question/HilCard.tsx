@@ -20,8 +20,11 @@ export interface HilCardProps extends Question {
   conversationId?: string;
   status: 'pending' | 'answered';
   answer?: HilAnswer;
-  /** Sends the answer. The card stays open until its status changes, so that a failed answer can be sent again. */
-  onSubmit?: (callId: string, answer: HilAnswer) => void | Promise<void>;
+  /**
+   * Sends the answer; false when it did not arrive. The card stays open until its status changes, so that a failed answer can
+   * be sent again.
+   */
+  onSubmit?: (callId: string, answer: HilAnswer) => Promise<boolean>;
   noPadding?: boolean;
 }
 
@@ -51,8 +54,8 @@ export const HilCard = memo(function HilCard({
   const submit = (given: HilAnswer) => {
     const finish = () => setIsSending(false);
     setIsSending(true);
-    Promise.resolve(onSubmit?.(callId, given))
-      .then(() => keepDraft(draftName, undefined))
+    onSubmit?.(callId, given)
+      .then((hasArrived) => hasArrived && keepDraft(draftName, undefined))
       .then(finish, finish);
   };
   const isAnswered = status === 'answered';

@@ -6,6 +6,7 @@ import { ChoiceText } from './ChoiceText';
 import type { QuestionProps } from './HilCard';
 import { QUESTION_TEXT } from './question-texts';
 import { QuestionForm } from './QuestionForm';
+import { ownText } from './read-question';
 
 /** Ticked in this order, which is that of the answer. */
 const NOTHING = { ticked: [] as string[], customText: '' };
@@ -18,6 +19,7 @@ export function MultiChoice({ options = [], allowCustom, placeholder, answer, ..
   // Some endpoints number their calls anew, so the draft may be that of an earlier question.
   const ticked = value.ticked.filter((one) => options.some((option) => option.value === one));
   const shown = answer === undefined ? ticked : [answer || []].flat();
+  const ownAnswer = ownText(answer, options);
   const own = customText.trim();
   const given = own ? [...ticked, own] : ticked;
   return (
@@ -38,11 +40,11 @@ export function MultiChoice({ options = [], allowCustom, placeholder, answer, ..
           </Checkbox>
         ))}
       </div>
-      {allowCustom && (
+      {(allowCustom || ownAnswer) && (
         <Input
           aria-label={text.other}
           placeholder={placeholder || text.otherOptional}
-          value={answer === undefined ? customText : ''}
+          value={answer === undefined ? customText : ownAnswer}
           disabled={answer !== undefined}
           readOnly={isAnswered}
           onChange={(event) => change({ customText: event.target.value })}

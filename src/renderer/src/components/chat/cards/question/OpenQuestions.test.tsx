@@ -26,7 +26,7 @@ test('a question is shown unless the conversation on screen shows it, whatever o
   const stop = followConfirmations();
   openConversation('yesterday', { messages: [answer(call('ask_user'))] });
   openConversation('asking', { messages: [answer(call('spawn_subagent'))] });
-  render(<OpenQuestions onAnswer={async () => {}} />);
+  render(<OpenQuestions onAnswer={async () => true} />);
   act(() =>
     bridge.fire('onAIHilRequest', {
       callId: 'call_1',

@@ -8,7 +8,7 @@ import { HilCard } from './HilCard';
 import { readQuestion } from './read-question';
 
 interface OpenQuestionsProps {
-  onAnswer: (callId: string, answer: HilAnswer) => Promise<void>;
+  onAnswer: (callId: string, answer: HilAnswer) => Promise<boolean>;
 }
 
 /**

@@ -9,6 +9,7 @@ import { ChoiceText } from './ChoiceText';
 import type { QuestionProps } from './HilCard';
 import { QUESTION_TEXT } from './question-texts';
 import { QuestionForm } from './QuestionForm';
+import { ownText } from './read-question';
 
 /** An option with this value stands for a free-text answer. */
 const OWN_CUSTOM_VALUE = '__custom__';
@@ -73,7 +74,7 @@ export function SingleChoice({
           </label>
         )}
       </RadioGroup.Root>
-      {(allowCustom || isCustom) && (
+      {(allowCustom || isCustom || ownText(answer, options)) && (
         <Input
           ref={customField}
           aria-label={text.other}

@@ -43,6 +43,13 @@ function readOption(option: unknown): HilOption {
   };
 }
 
+/** The part of an answer that is none of the choices. */
+export const ownText = (answer: HilAnswer | undefined, options: HilOption[]): string =>
+  [answer ?? []]
+    .flat()
+    .filter((text) => !options.some(({ value }) => value === text))
+    .join(', ');
+
 /** The person's answer in the result of "ask_user"; undefined when there was none. */
 export function parseAskUserAnswer(result: string | undefined): HilAnswer | undefined {
   const value = parseJson(result);
