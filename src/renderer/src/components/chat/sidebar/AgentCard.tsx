@@ -13,16 +13,6 @@ import { formatAge } from './conversation-age';
 
 const SHOWN_TAGS = 2;
 
-const LINE = 18;
-/** Space below the details. */
-const GAP = 4;
-
-/** Height that the preview and the tags of a conversation add to its row. */
-export function getDetailsHeight({ preview, tags = [] }: ConversationSummary, previewLines: number): number {
-  const lines = (preview ? previewLines : 0) + (tags.length > 0 ? 1 : 0);
-  return lines && lines * LINE + GAP;
-}
-
 interface AgentCardProps {
   conversation: ConversationSummary;
   /** Provider preset of the model that answered last. */
@@ -43,7 +33,7 @@ export function AgentCard({
   const now = useNow();
   const isPending = title === PENDING_CONVERSATION_TITLE;
   return (
-    <div className="min-w-0 flex-1 self-start">
+    <div className="min-w-0 flex-1">
       <div className="flex h-7.5 items-center gap-2">
         <ConversationMark isPinned={isPinned} providerPresetId={providerPresetId} />
         {nameField ?? (
@@ -61,15 +51,12 @@ export function AgentCard({
         )}
       </div>
       {!nameField && previewLines > 0 && preview && (
-        <p
-          className="list-card-preview"
-          style={{ maxHeight: previewLines * LINE, WebkitLineClamp: previewLines }}
-        >
+        <p className="list-card-preview" style={{ WebkitLineClamp: previewLines }}>
           {plainPreview(preview)}
         </p>
       )}
       {!nameField && tags.length > 0 && (
-        <div className="flex gap-1.5 pl-6 text-2xs leading-4.5 text-faint">
+        <div className="flex gap-1.5 pb-1 pl-6 text-2xs leading-4.5 text-faint">
           {tags.slice(0, SHOWN_TAGS).map((tag) => (
             <span key={tag} className="truncate">
               #{tag}

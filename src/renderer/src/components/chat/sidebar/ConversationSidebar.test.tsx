@@ -1,4 +1,5 @@
 import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
+import type { ReactElement } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { playBridge } from '../../../../../../tests/support/window/played-bridge';
@@ -23,6 +24,10 @@ const folder = (id: string, name: string, sortOrder: number) =>
   ({ id, name, sortOrder }) as ConversationFolder;
 
 vi.mock('../../../hooks/chat/useConversationList', { spy: true });
+// The real one renders only the rows in view, and here is no layout.
+vi.mock('virtua', () => ({
+  Virtualizer: ({ data }: { data: ReactElement[] }) => data,
+}));
 
 const done = (action: (...args: never[]) => Promise<void>) =>
   vi
@@ -75,7 +80,6 @@ function sidebar(conversations: ConversationSummary[], more: Partial<Conversatio
 beforeEach(() => {
   on = { ...actions(), ...ownActions() };
   playBridge({ incubatingGet: async (project) => (project === 'Garden' ? ['sow', 'reap'] : []) });
-  vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(2000); // the test DOM has no layout
 });
 afterEach(() => vi.restoreAllMocks());
 

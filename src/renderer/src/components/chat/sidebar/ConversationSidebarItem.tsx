@@ -71,7 +71,6 @@ export function ConversationSidebarItem({
       rowKey={rowKey}
       label={sayTitle(title, sidebar.language)}
       isNested={isNested}
-      className="flex-1" // fills the row height, which includes space below the details
       isCurrent={id === activeId}
       ref={setNodeRef}
       style={{ transform: transform ? `translateY(${transform.y}px)` : undefined, transition }}

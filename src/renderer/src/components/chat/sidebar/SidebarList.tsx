@@ -1,21 +1,26 @@
 import {
   type FocusEvent,
   type KeyboardEvent,
+  type ReactElement,
   type ReactNode,
   type RefObject,
   useLayoutEffect,
   useRef,
   useState,
 } from 'react';
-import { flushSync } from 'react-dom';
+import { Virtualizer } from 'virtua';
 
 import type { ActivePlace } from './active-place';
 import { enterRows, focusRowByKey, moveThroughRows, rowKeyOf } from './row-focus';
-import { type ListRow, useVirtualRows } from './useVirtualRows';
+import { useSteadyRows } from './useSteadyRows';
+
+/** The height of most rows, in pixels. */
+const USUAL_HEIGHT = 32;
 
 interface SidebarListProps {
   label: string;
-  rows: ListRow[];
+  /** Each has a key. */
+  rows: ReactElement[];
   /** Key of a row that stays rendered when it is out of view, because it is being dragged or renamed. */
   heldKey: string | null;
   /** The list scrolls to this row, and follows it when it moves out of view. */
@@ -39,13 +44,8 @@ export function SidebarList({
 }: SidebarListProps) {
   const [hasFocus, setHasFocus] = useState(false);
   const [focusedKey, setFocusedKey] = useState<string | null>(null);
-  const heldKeys = [heldKey, focusedKey];
-  const {
-    scroller,
-    updateView,
-    height,
-    rows: rowsInView,
-  } = useVirtualRows(rows, heldKeys, { filter, placeToShow });
+  const { scroller, list } = useSteadyRows(rows, { filter, placeToShow });
+  const heldRows = rows.flatMap(({ key }, row) => (key === heldKey || key === focusedKey ? [row] : []));
   useFocusRestore(scroller, rows, focusedKey);
   const batchPlace = useScrollCompensation();
 
@@ -74,7 +74,6 @@ export function SidebarList({
       role="navigation"
       aria-label={label}
       tabIndex={hasFocus ? -1 : 0} // one tab stop for the whole list, not one for each row
-      onScroll={() => flushSync(updateView)} // synchronously, else blank gaps would show while scrolling
       onFocus={handleFocus}
       onBlur={handleBlur}
       onKeyDown={handleKeyDown}
@@ -82,12 +81,16 @@ export function SidebarList({
       <div ref={batchPlace} className="list-batch-place">
         {batchBar}
       </div>
-      <div className="list-places" style={{ height }}>
-        {rowsInView.map(({ key, top, height: rowHeight, element }) => (
-          <div key={key} className="list-place" style={{ top, height: rowHeight }}>
-            {element}
-          </div>
-        ))}
+      <div className="list-places">
+        <Virtualizer
+          ref={list}
+          scrollRef={scroller}
+          data={rows}
+          itemSize={USUAL_HEIGHT}
+          keepMounted={heldRows}
+        >
+          {(row) => row}
+        </Virtualizer>
       </div>
     </div>
   );
@@ -99,12 +102,12 @@ export function SidebarList({
  */
 function useFocusRestore(
   scroller: RefObject<HTMLElement | null>,
-  rows: ListRow[],
+  rows: ReactElement[],
   focusedKey: string | null,
 ): void {
   const lastRows = useRef(rows);
   useLayoutEffect(() => {
-    const keys = lastRows.current.map(({ key }) => key);
+    const keys = lastRows.current.map(({ key }) => key ?? '');
     lastRows.current = rows;
     const list = scroller.current;
     if (!list || focusedKey === null || document.activeElement !== document.body) return;

@@ -1,5 +1,5 @@
 import { ArchiveRestore, Clock, Egg, FolderKanban, Send, Settings } from 'lucide-react';
-import type { ReactNode } from 'react';
+import type { ReactElement, ReactNode } from 'react';
 
 import { CHANNEL_PLATFORM_LABELS } from '../../../../../shared/im-platform-labels';
 import type { ConversationFolder, ConversationSummary } from '../../../../../shared/types/conversations';
@@ -8,7 +8,6 @@ import { unarchiveConversation } from '../../../hooks/chat/useConversationList';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { Badge } from '../../ui/Badge';
 import { ARCHIVED } from './active-place';
-import { getDetailsHeight } from './AgentCard';
 import { ConversationSidebarItem, type ItemOptions } from './ConversationSidebarItem';
 import { FOLDER_DROP } from './decide-drop';
 import { DroppableFolderHeader } from './DroppableFolderHeader';
@@ -19,20 +18,15 @@ import type { SidebarState } from './sidebar-state';
 import { SEARCH_KEYS } from './SidebarHeader';
 import { RowAction } from './SidebarRow';
 import type { useConversationSidebarData } from './useConversationSidebarData';
-import type { ListRow } from './useVirtualRows';
 
-const ROW_HEIGHT = 32;
-/** Space above a group that has no title of its own. */
-const GAP = 12;
-
-/** The whole list from top to bottom. A section without anything to show has no rows. */
+/** The whole list from top to bottom, as elements with keys. A section without anything to show has no rows. */
 export function sidebarRows(
   sidebar: SidebarState,
   groups: ReturnType<typeof useConversationSidebarData>,
   folders: ConversationFolder[],
   incubatingByProject: ReadonlyMap<string, string[]>,
   isFiltered: boolean,
-): ListRow[] {
+): ReactElement[] {
   const { text } = sidebar;
   const shown = [
     groups.filteredConversations,
@@ -45,7 +39,7 @@ export function sidebarRows(
     ...conversationSection(sidebar, text.pinned, groups.pinned),
     ...projectSections(sidebar, groups.inProjects, incubatingByProject),
     ...folderSections(sidebar, folders, groups.inFolders),
-    { key: NEW_FOLDER, height: ROW_HEIGHT, element: <NewFolderControl sidebar={sidebar} /> },
+    <NewFolderControl key={NEW_FOLDER} sidebar={sidebar} />,
     ...conversationSection(sidebar, text.conversations, groups.ungrouped),
     ...scheduleSections(sidebar, groups.scheduledGroups, groups.ofDeletedJobs),
     ...channelSections(sidebar, groups.channelGroups),
@@ -54,35 +48,29 @@ export function sidebarRows(
   ];
 }
 
-const title = (text: string): ListRow => ({
-  key: `title:${text}`,
-  height: ROW_HEIGHT,
-  element: <h2 className="list-title">{text}</h2>,
-});
+const title = (text: string) => (
+  <h2 key={`title:${text}`} className="list-title">
+    {text}
+  </h2>
+);
 
-const nothing = (text: string): ListRow => ({
-  key: 'nothing',
-  height: 2 * ROW_HEIGHT,
-  element: <p className="list-nothing">{text}</p>,
-});
+const nothing = (text: string) => (
+  <p key="nothing" className="list-nothing">
+    {text}
+  </p>
+);
 
-function renderConversationItem(
+const renderConversationItem = (
   sidebar: SidebarState,
   conversation: ConversationSummary,
   { rowKey = conversation.id, ...options }: ItemOptions = {},
-): ListRow {
-  return {
-    key: rowKey,
-    height: ROW_HEIGHT + getDetailsHeight(conversation, sidebar.conversationPreviewLines),
-    element: <ConversationSidebarItem {...{ sidebar, conversation, rowKey }} {...options} />,
-  };
-}
+) => <ConversationSidebarItem key={rowKey} {...{ sidebar, conversation, rowKey }} {...options} />;
 
 function conversationSection(
   sidebar: SidebarState,
   name: string,
   conversations: ConversationSummary[],
-): ListRow[] {
+): ReactElement[] {
   if (conversations.length === 0) return [];
   return [title(name), ...conversations.map((conversation) => renderConversationItem(sidebar, conversation))];
 }
@@ -91,7 +79,7 @@ function projectSections(
   sidebar: SidebarState,
   inProjects: ReadonlyMap<string, ConversationSummary[]>,
   incubatingByProject: ReadonlyMap<string, string[]>,
-): ListRow[] {
+): ReactElement[] {
   const groups = [...inProjects].map(([name, conversations]) => {
     const incubating = incubatingByProject.get(name)?.length ?? 0;
     return {
@@ -125,7 +113,7 @@ function scheduleSections(
   sidebar: SidebarState,
   groups: ScheduleGroup[],
   ofDeletedJobs: ConversationSummary[],
-): ListRow[] {
+): ReactElement[] {
   const deleted = { jobId: '', jobName: sidebar.text.deletedTasks, conversations: ofDeletedJobs };
   const all = ofDeletedJobs.length > 0 ? [...groups, deleted] : groups;
   const shown = all.map(({ jobId, jobName, conversations }) => ({
@@ -138,7 +126,7 @@ function scheduleSections(
   return groupSections(sidebar, sidebar.text.scheduled, shown);
 }
 
-function channelSections(sidebar: SidebarState, groups: ChannelGroup[]): ListRow[] {
+function channelSections(sidebar: SidebarState, groups: ChannelGroup[]): ReactElement[] {
   const shown = groups.map(({ platform, conversations }) => ({
     key: `channel:${platform}`,
     name: CHANNEL_PLATFORM_LABELS[platform]?.[sidebar.language] ?? platform,
@@ -159,19 +147,21 @@ interface Group {
   actions?: () => ReactNode;
 }
 
-function groupSections(sidebar: SidebarState, name: string, groups: Group[]): ListRow[] {
+function groupSections(sidebar: SidebarState, name: string, groups: Group[]): ReactElement[] {
   if (groups.length === 0) return [];
   const { expandedGroups, toggleGroup } = sidebar;
   const rows = groups.flatMap(({ key, name: label, Icon, conversations, mark, actions }) => {
     const isOpen = expandedGroups.has(key);
     const icon = <Icon className={isOpen ? 'text-primary' : undefined} aria-hidden />;
-    const header = (
-      <GroupHeader rowKey={key} {...{ label, icon, isOpen, actions }} onClick={() => toggleGroup(key)}>
-        {mark}
-      </GroupHeader>
-    );
     return [
-      { key, height: ROW_HEIGHT, element: header },
+      <GroupHeader
+        key={key}
+        rowKey={key}
+        {...{ label, icon, isOpen, actions }}
+        onClick={() => toggleGroup(key)}
+      >
+        {mark}
+      </GroupHeader>,
       // The row key contains the group, because a conversation can be in two groups (a job and a chat app).
       ...(isOpen ? nestedRows(sidebar, conversations, `${key}/`) : []),
     ];
@@ -179,7 +169,11 @@ function groupSections(sidebar: SidebarState, name: string, groups: Group[]): Li
   return [title(name), ...rows];
 }
 
-const nestedRows = (sidebar: SidebarState, conversations: ConversationSummary[], keyPrefix = ''): ListRow[] =>
+const nestedRows = (
+  sidebar: SidebarState,
+  conversations: ConversationSummary[],
+  keyPrefix = '',
+): ReactElement[] =>
   conversations.map((conversation) =>
     renderConversationItem(sidebar, conversation, { rowKey: keyPrefix + conversation.id, isNested: true }),
   );
@@ -188,36 +182,42 @@ function folderSections(
   sidebar: SidebarState,
   folders: ConversationFolder[],
   inFolders: ReadonlyMap<string, ConversationSummary[]>,
-): ListRow[] {
+): ReactElement[] {
   const sorted = folders.toSorted((a, b) => a.sortOrder - b.sortOrder);
   return sorted.flatMap((folder, place) => {
-    const header = {
-      key: FOLDER_DROP + folder.id,
-      height: ROW_HEIGHT + (place === 0 ? GAP : 0),
-      element: <DroppableFolderHeader folder={folder} sidebar={sidebar} />,
-    };
+    const header = (
+      <div key={FOLDER_DROP + folder.id} className={place === 0 ? 'pt-3' : undefined}>
+        <DroppableFolderHeader folder={folder} sidebar={sidebar} />
+      </div>
+    );
     if (!sidebar.expandedGroups.has(folder.id)) return [header];
     const conversations = inFolders.get(folder.id);
     if (conversations) return [header, ...nestedRows(sidebar, conversations)];
-    const emptyFolder = <p className="list-empty-folder">{sidebar.text.emptyFolder}</p>;
-    return [header, { key: `empty:${folder.id}`, height: ROW_HEIGHT, element: emptyFolder }];
+    return [
+      header,
+      <p key={`empty:${folder.id}`} className="list-empty-folder">
+        {sidebar.text.emptyFolder}
+      </p>,
+    ];
   });
 }
 
-function archivedSection(sidebar: SidebarState, archived: ConversationSummary[]): ListRow[] {
+function archivedSection(sidebar: SidebarState, archived: ConversationSummary[]): ReactElement[] {
   if (archived.length === 0) return [];
   const { text, expandedGroups, toggleGroup } = sidebar;
   const isOpen = expandedGroups.has(ARCHIVED);
   const header = (
-    <GroupHeader
-      rowKey={ARCHIVED}
-      label={text.archived}
-      isOpen={isOpen}
-      className="list-archived"
-      onClick={() => toggleGroup(ARCHIVED)}
-    >
-      <Count>{archived.length}</Count>
-    </GroupHeader>
+    <div key={ARCHIVED} className="pt-3">
+      <GroupHeader
+        rowKey={ARCHIVED}
+        label={text.archived}
+        isOpen={isOpen}
+        className="list-archived"
+        onClick={() => toggleGroup(ARCHIVED)}
+      >
+        <Count>{archived.length}</Count>
+      </GroupHeader>
+    </div>
   );
   const rows = archived.map((conversation) =>
     renderConversationItem(sidebar, conversation, {
@@ -232,5 +232,5 @@ function archivedSection(sidebar: SidebarState, archived: ConversationSummary[])
       ),
     }),
   );
-  return [{ key: ARCHIVED, height: ROW_HEIGHT + GAP, element: header }, ...(isOpen ? rows : [])];
+  return [header, ...(isOpen ? rows : [])];
 }
