@@ -2,7 +2,6 @@ import { Brain, Terminal } from 'lucide-react';
 import { type ReactNode, useLayoutEffect, useState } from 'react';
 
 import { classNames } from '../../lib/class-names';
-import { playForAWhile } from '../../lib/play-for-a-while';
 import { Badge } from '../ui/Badge';
 import { Button, type ButtonProps } from '../ui/Button';
 import { useShowcaseText } from './showcase-text';
@@ -69,9 +68,8 @@ export function ChatMotions({ play, onGlow }: Props) {
             <Play onClick={play('reasoningDone')}>{say('触发 E4 (思考结束)')}</Play>
           </Buttons>
           <div
-            ref={playForAWhile}
             data-motion="reasoning"
-            className="flex gap-2.5 rounded-md border border-[rgba(99,102,241,0.4)] bg-card px-3 py-2.5"
+            className="decoration flex gap-2.5 rounded-md border border-[rgba(99,102,241,0.4)] bg-card px-3 py-2.5"
           >
             <Brain className="mt-0.5 animate-pulse text-primary" aria-hidden />
             <div>

@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react';
 
 import { classNames } from '../../lib/class-names';
-import { playForAWhile } from '../../lib/play-for-a-while';
 
 interface PieceProps {
   title: string;
@@ -22,8 +21,6 @@ export const Piece = ({ title, source, wide = false, children }: PieceProps) => 
       <h3 className="text-sm font-semibold">{title}</h3>
       <code className="font-mono text-2xs text-faint">{source}</code>
     </header>
-    <div ref={playForAWhile} className="flex flex-1 flex-wrap content-center items-center gap-3 p-4">
-      {children}
-    </div>
+    <div className="decoration flex flex-1 flex-wrap content-center items-center gap-3 p-4">{children}</div>
   </section>
 );

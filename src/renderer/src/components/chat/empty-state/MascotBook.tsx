@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react';
 
 import { classNames } from '../../../lib/class-names';
-import { playForAWhile } from '../../../lib/play-for-a-while';
 
 const STARS = [
   [58, 44],
@@ -14,7 +13,7 @@ const STARS = [
  * can animate it without a repaint of the window.
  */
 export const MascotBook = ({ className }: { className?: string }) => (
-  <div ref={playForAWhile} className={classNames('mascot', className)} aria-hidden>
+  <div className={classNames('decoration mascot', className)} aria-hidden>
     <Layer>
       <ellipse cx="100" cy="172" rx="66" ry="8" fill="var(--color-border)" />
     </Layer>
