@@ -5,16 +5,18 @@ import { useThrottledText } from './use-throttled-text';
 
 afterEach(() => vi.useRealTimers());
 
-test('A growing text appears a frame later, however long the window has been open', () => {
+test('A growing text is drawn twenty times a second at most, and its end at once', () => {
   vi.useFakeTimers();
-  vi.advanceTimersByTime(3_600_000);
   const { result, rerender } = renderHook(({ text, isGrowing }) => useThrottledText(text, isGrowing), {
     initialProps: { text: 'Once', isGrowing: true },
   });
   rerender({ text: 'Once upon', isGrowing: true });
   rerender({ text: 'Once upon a', isGrowing: true });
   expect(result.current).toBe('Once');
-  void act(() => vi.advanceTimersByTime(20));
+  void act(() => vi.advanceTimersByTime(50));
+  expect(result.current).toBe('Once upon a');
+  rerender({ text: 'Once upon a time', isGrowing: true });
+  void act(() => vi.advanceTimersByTime(49));
   expect(result.current).toBe('Once upon a');
 
   rerender({ text: 'Once upon a time.', isGrowing: false });
