@@ -51,7 +51,7 @@ test(`what a card stores is what it shows, and no card stores another one (seed 
   let stored = await read();
   for (let step = 0; step < STEPS; step++) {
     const dice = random();
-    const card = anyOf(await app.page.$$('main section:not(:has(section))'));
+    const card = anyOf(await app.page.$$("main section:not(:has(section), [style*='none'] *)")); // not in a hidden tab
     if (dice < 0.02) await app.restart().then(open);
     else if (dice < 0.06) await open();
     else if (dice < 0.25 || !card) await app.page.locator(`nav ::-p-aria(${anyOf(TABS)})`).click();

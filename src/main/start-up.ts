@@ -1,7 +1,7 @@
 import type { Desktop, DesktopWindow } from '../platform/desktop';
 import { openExternal, openPath, showItemInFolder } from '../platform/desktop/system';
 import { trustSystemCertificates } from '../platform/http';
-import { KEEP_DRAFTS, LANGUAGE_CHANGED, PAGE_IS_LISTENING, READ_DRAFTS } from '../shared/internal-channels';
+import { KEEP_DRAFT, LANGUAGE_CHANGED, PAGE_IS_LISTENING, READ_DRAFTS } from '../shared/internal-channels';
 import { registerAIHandlers } from './ai/ai-handlers';
 import { registerSendQueueHandlers, startSendQueues, tellSendQueues } from './ai/queue/queued-sends';
 import { backgroundTaskManager } from './bash/background-tasks';
@@ -192,7 +192,7 @@ async function openVault(path: string): Promise<void> {
  * the new vault.
  */
 export async function answer(window: DesktopWindow, channel: string, args: unknown[]): Promise<unknown> {
-  if (channel !== KEEP_DRAFTS && channel !== READ_DRAFTS) await vault.settled();
+  if (channel !== KEEP_DRAFT && channel !== READ_DRAFTS) await vault.settled();
   return answerRequest(window, channel, args);
 }
 

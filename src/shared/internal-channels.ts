@@ -60,24 +60,13 @@ export const ENQUEUE_SEND = request<[item: QueuedSend, model: QueueModel], void>
 export const SEND_QUEUED_NOW = request<[item: QueuedSend, model: QueueModel], void>('send-queue:send-now');
 export const REMOVE_QUEUED_SEND = request<[conversationId: string, id: string], void>('send-queue:remove');
 
-/** What is typed and not saved yet, by the name of its field or form. */
+/** What is typed and not sent or saved yet, by the name of its field or form. */
 export type Drafts = Readonly<Record<string, unknown>>;
 
-export interface DraftChange {
-  /** The vault that the draft belongs to; empty when it belongs to none. */
-  vaultPath: string;
-  name: string;
-  /** Undefined when nothing is left to save. */
-  value: unknown;
-  /** When it was made (epoch milliseconds). */
-  at: number;
-  /** It comes from the browser's storage, which after a kill may hold changes that are long outdated. */
-  isLate?: boolean;
-}
-
-/** The drafts that belong to no vault and those of the open one. */
-export const READ_DRAFTS = request<[], { vaultPath: string; general: Drafts; ofVault: Drafts }>('draft:read');
-export const KEEP_DRAFTS = request<[changes: DraftChange[]], void>('draft:keep');
+/** Those of the open vault. */
+export const READ_DRAFTS = request<[], { vaultPath: string; drafts: Drafts }>('draft:read');
+/** The value is undefined when nothing is left to send or save. */
+export const KEEP_DRAFT = request<[vaultPath: string, name: string, value: unknown], void>('draft:keep');
 
 /** Somebody is writing the answer to this question, by its call id: it does not time out meanwhile. */
 export const KEEP_QUESTION_OPEN = request<[callId: string], void>('question:keep-open');

@@ -13,7 +13,7 @@ export function walkScreens(app: App) {
   /** Clicks on what has a name that begins like this, except in the rail. */
   async function click(name: string, button: 'left' | 'right'): Promise<void> {
     const find = `[...document.querySelectorAll('${CONTROLS}')].find((control) =>
-      !control.closest('#root nav:not(main nav)') &&
+      control.checkVisibility() && !control.closest('#root nav:not(main nav)') &&
       [control.ariaLabel, control.innerText].some((label) => label?.trim().startsWith(${JSON.stringify(name)})))`;
     const found = await app.page.waitForFunction(find, { timeout: 10_000 });
     await (found as ElementHandle).click({ button });

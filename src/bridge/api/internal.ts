@@ -2,7 +2,7 @@ import {
   COMMAND_ENDED,
   ENQUEUE_SEND,
   FIND_MOVED_NOTE,
-  KEEP_DRAFTS,
+  KEEP_DRAFT,
   KEEP_QUESTION_OPEN,
   LANGUAGE_CHANGED,
   MEMORIES_CHANGED,
@@ -32,7 +32,7 @@ export const createInternalApi = ({ on, request }: Transport) => ({
   onMemoriesChanged: on(MEMORIES_CHANGED),
   findMovedNote: request(FIND_MOVED_NOTE),
   readDrafts: request(READ_DRAFTS),
-  keepDrafts: request(KEEP_DRAFTS),
+  keepDraft: request(KEEP_DRAFT),
   keepQuestionOpen: request(KEEP_QUESTION_OPEN),
   setPointerAreas: request(PET_POINTER_AREAS),
 });

@@ -1,4 +1,4 @@
-import { afterAll, beforeEach } from 'vitest';
+import { beforeEach } from 'vitest';
 
 import type { InternalApi } from '../../../src/bridge/api/internal';
 import { loadDrafts } from '../../../src/renderer/src/services/drafts';
@@ -7,11 +7,9 @@ import { loadDrafts } from '../../../src/renderer/src/services/drafts';
 beforeEach(async () => {
   window.internal = {
     findMovedNote: async () => null,
-    readDrafts: async () => ({ vaultPath: '/vault', general: {}, ofVault: {} }),
-    keepDrafts: async () => {},
+    readDrafts: async () => ({ vaultPath: '/vault', drafts: {} }),
+    keepDraft: async () => {},
     setPointerAreas: async () => {},
   } as Partial<InternalApi> as InternalApi;
   await loadDrafts();
 });
-
-afterAll(() => loadDrafts()); // ends its timer, which would fire when the page is gone

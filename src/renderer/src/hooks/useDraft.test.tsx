@@ -4,19 +4,26 @@ import { expect, test, vi } from 'vitest';
 
 import { later } from '../../../../tests/support/window/played-bridge';
 import { Input } from '../components/ui/Input';
+import { Screens } from '../components/ui/Screens';
 import { readDraft } from '../services/drafts';
-import { useDraft } from './useDraft';
+import { type Draft, useDraft, useForm } from './useDraft';
 
 interface Stored {
   name: string;
-  apiKey: string;
+  prompt: string;
 }
 
-function Form({ stored, onSave }: { stored: Stored; onSave?: () => Promise<boolean> }) {
-  const draft = useDraft('provider:7', { ...stored, enabled: true });
+interface FormProps {
+  stored: Stored;
+  onSave?: () => Promise<boolean>;
+  useState?: (stored: Stored & { enabled: boolean }) => Draft<Stored & { enabled: boolean }>;
+}
+
+function Form({ stored, onSave, useState = (fields) => useDraft('task:7', fields) }: FormProps) {
+  const draft = useState({ ...stored, enabled: true });
   return (
     <form onSubmit={() => onSave && void draft.save(onSave)}>
-      {(['name', 'apiKey'] as const).map((key) => (
+      {(['name', 'prompt'] as const).map((key) => (
         <Input
           key={key}
           aria-label={key}
@@ -36,44 +43,52 @@ function Form({ stored, onSave }: { stored: Stored; onSave?: () => Promise<boole
 const field = (name: string) => screen.getByRole<HTMLInputElement>('textbox', { name });
 const type = (name: string, value: string) => fireEvent.change(field(name), { target: { value } });
 const box = () => screen.getByRole<HTMLInputElement>('checkbox');
-const shown = () => [field('name').value, field('apiKey').value, box().checked];
+const shown = () => [field('name').value, field('prompt').value, box().checked];
 
-test('only text is there again when a form is opened anew, and no secret over a stored one', () => {
-  const stored = { name: 'A', apiKey: 'sk' };
-  const { rerender } = render(<Form stored={stored} />);
-  type('name', 'Ab');
-  type('apiKey', 'half');
-  fireEvent.click(box());
-  expect(shown()).toEqual(['Ab', 'half', false]);
-  expect(field('name').getAttribute('aria-description')).toBe('Not saved yet');
-  rerender(<Form stored={{ ...stored, name: 'Ab' }} />);
-  expect(field('name').getAttribute('aria-description')).toBeNull();
-  cleanup();
-  expect(readDraft('provider:7')).toEqual({ name: 'Ab' });
+test('a draft is there again when its form is opened anew, and a form of the settings is empty then', () => {
+  const stored = { name: 'A', prompt: '' };
+  for (const useState of [undefined, useForm]) {
+    const { rerender } = render(<Form stored={stored} useState={useState} />);
+    type('name', 'Ab');
+    fireEvent.click(box());
+    expect(shown()).toEqual(['Ab', '', false]);
+    expect(field('name').getAttribute('aria-description')).toBe('Not saved yet');
+    rerender(<Form stored={{ ...stored, name: 'Ab' }} useState={useState} />);
+    expect(field('name').getAttribute('aria-description')).toBeNull();
+    cleanup();
+    render(<Form stored={stored} useState={useState} />);
+    expect(shown()).toEqual(useState ? ['A', '', true] : ['Ab', '', false]);
+    cleanup();
+  }
+});
 
-  render(<Form stored={{ name: 'A', apiKey: '' }} />);
-  type('apiKey', 'new');
-  cleanup();
-  render(<Form stored={{ name: 'A', apiKey: '' }} />);
-  expect(shown()).toEqual(['Ab', 'new', true]);
-  cleanup();
-  render(<Form stored={stored} />); // a key was stored by somebody else
-  expect(shown()).toEqual(['Ab', 'sk', true]);
+test('a hidden form of the settings keeps what was typed into its empty fields, and half a key over a stored one goes', () => {
+  const views = (shown: 'form' | 'other') => (
+    <Screens shown={shown} kept={['form']}>
+      {(id) => id === 'form' && <Form stored={{ name: 'sk', prompt: '' }} useState={useForm} />}
+    </Screens>
+  );
+  const { rerender } = render(views('form'));
+  type('name', 'half');
+  type('prompt', 'new');
+  rerender(views('other'));
+  rerender(views('form'));
+  expect(shown()).toEqual(['sk', 'new', true]);
 });
 
 test('a save forgets what it has stored, and no more', async () => {
   const answer = later<boolean>();
   const onSave = vi.fn(() => answer.promise).mockResolvedValueOnce(false);
-  const { container } = render(<Form stored={{ name: 'A', apiKey: '' }} onSave={onSave} />);
+  const { container } = render(<Form stored={{ name: 'A', prompt: '' }} onSave={onSave} />);
   const save = () => act(async () => void fireEvent.submit(container.querySelector('form')!));
   type('name', 'B');
-  type('apiKey', 'sk');
+  type('prompt', 'Sow');
   await save(); // in vain
-  expect(readDraft('provider:7')).toEqual({ name: 'B', apiKey: 'sk' });
+  expect(readDraft('task:7')).toEqual({ name: 'B', prompt: 'Sow' });
   await save();
   type('name', 'Bc');
   await act(async () => answer.resolve(true));
-  expect(readDraft('provider:7')).toEqual({ name: 'Bc' });
+  expect(readDraft('task:7')).toEqual({ name: 'Bc' });
 });
 
 test('letters that are typed in the moment in which a form appears are kept', async () => {
@@ -83,7 +98,7 @@ test('letters that are typed in the moment in which a form appears are kept', as
   });
   const root = createRoot(page);
   Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: false });
-  root.render(<Form stored={{ name: '', apiKey: '' }} />);
+  root.render(<Form stored={{ name: '', prompt: '' }} />);
   await appeared;
   for (const letter of 'ab') type('name', field('name').value + letter);
   expect(field('name').value).toBe('ab');

@@ -1,6 +1,14 @@
-import { useEffectEvent, useLayoutEffect, useMemo, useReducer, useSyncExternalStore } from 'react';
+import {
+  useEffectEvent,
+  useLayoutEffect,
+  useMemo,
+  useReducer,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from 'react';
 
-import { type DraftName, lastingFields, pickFields } from '../../../shared/drafts';
+import type { DraftName } from '../../../shared/drafts';
 import { isRecord } from '../../../shared/values';
 import { keepDraft, readDraft, subscribeToDrafts } from '../services/drafts';
 
@@ -23,44 +31,61 @@ export interface Draft<Value> {
 }
 
 /**
- * State for a text or a form that is stored by its own "Save". `shared/drafts.ts` tells what of it is there again after
- * another view, a reload or a restart of the program; the rest goes with the open form, as does a secret that was typed
- * over a stored one. Give a form a React key when it can change to another record.
+ * State for a text or a form that a person composes and then sends or saves. It is there again after another view, a reload
+ * or a restart of the program. Give a form a React key when it can change to another record.
  *
- *   const draft = useDraft(`provider:${id}`, { name, apiKey });
+ *   const draft = useDraft(`task:${id}`, { name, prompt });
  *   <Input stored={name} value={draft.value.name} onChange={({ target }) => draft.change({ name: target.value })} />
- *   <Button disabled={!draft.isChanged} onClick={() => void draft.save(saveProvider)} />
+ *   <Button disabled={!draft.isChanged} onClick={() => void draft.save(saveTask)} />
  */
 export function useDraft<Value>(name: DraftName, stored: Value): Draft<Value> {
   const typed = useSyncExternalStore(subscribeToDrafts, () => readDraft(name));
   // React subscribes a while after the first drawing. Whoever types before that would lose letters.
   const [, drawAgain] = useReducer((count: number) => count + 1, 0);
-  const value = useMemo(() => withTyped(stored, typed), [stored, typed]);
-  const lasting = lastingFields(name, (field) => isRecord(stored) && holdsText(stored[field]));
-
-  const dropPassing = useEffectEvent(() => {
-    if (lasting) keepDraft(name, pickFields(readDraft(name), lasting));
+  return useChanges(stored, typed, {
+    read: () => readDraft(name),
+    keep: (value) => {
+      keepDraft(name, value);
+      drawAgain();
+    },
   });
-  useLayoutEffect(() => {
-    dropPassing(); // a key may have been stored since it was typed here
-    return () => dropPassing();
-  }, []);
+}
 
-  const latest = () => withTyped(stored, readDraft(name));
-  const drop = () => keepDraft(name, undefined);
+/**
+ * The same for a form of the settings, which lives as long as its view. While that is hidden, only what was typed into empty
+ * fields stays: half a key over a stored one would be saved with the next change of the name.
+ */
+export function useForm<Value>(stored: Value): Draft<Value> {
+  const [typed, setTyped] = useState<unknown>();
+  const latest = useRef(typed);
+  const keep = (value: unknown) => {
+    latest.current = value;
+    setTyped(value);
+  };
+  const dropReplaced = useEffectEvent(() => keep(withoutReplaced(latest.current, stored)));
+  useLayoutEffect(() => () => dropReplaced(), []);
+  return useChanges(stored, typed, { read: () => latest.current, keep });
+}
+
+interface Typed {
+  read: () => unknown;
+  /** Undefined when nothing is left to save. */
+  keep: (value: unknown) => void;
+}
+
+function useChanges<Value>(stored: Value, typed: unknown, { read, keep }: Typed): Draft<Value> {
+  const value = useMemo(() => withTyped(stored, typed), [stored, typed]);
+  const latest = () => withTyped(stored, read());
   return {
     value,
     isChanged: typed !== undefined && !isEqual(value, stored),
     latest,
-    change(next) {
-      keepDraft(name, changesOf(withTyped(latest(), next), stored), lasting);
-      drawAgain();
-    },
-    drop,
+    change: (next) => keep(changesOf(withTyped(latest(), next), stored)),
+    drop: () => keep(undefined),
     async save(store) {
-      const sent = readDraft(name);
+      const sent = read();
       const answer = await store(latest());
-      if (answer !== false) keepDraft(name, changesOf(readDraft(name), sent), lasting);
+      if (answer !== false) keep(changesOf(read(), sent));
       return answer;
     },
   };
@@ -78,6 +103,13 @@ function changesOf(value: unknown, before: unknown): unknown {
     ([key, own]) => !isRecord(before) || !isEqual(own, before[key]),
   );
   return changed.length > 0 ? Object.fromEntries(changed) : undefined;
+}
+
+/** Without the fields that hold something stored already. */
+function withoutReplaced(typed: unknown, stored: unknown): unknown {
+  if (!isRecord(typed) || !isRecord(stored)) return undefined;
+  const added = Object.entries(typed).filter(([key]) => !holdsText(stored[key]));
+  return added.length > 0 ? Object.fromEntries(added) : undefined;
 }
 
 const holdsText = (value: unknown): boolean =>

@@ -73,7 +73,7 @@ export function useWindowSettings() {
       withdrawUndo();
       show({ vaultPath });
       await window.api.setConfig('vaultPath', vaultPath).catch(reportUnsaved);
-      await loadDrafts('ofVault');
+      await loadDrafts();
       void loadFolders();
     },
     changeInboxPath: (inboxPath: string) => show({ inboxPath }),

@@ -8,14 +8,12 @@ import type { InboxFile } from '../../../shared/types/notes';
 import { messageOf } from '../../../shared/values';
 import { extractFrontmatter } from '../components/reading/preview/frontmatter';
 import { spellAsExisting } from '../lib/folder-spelling';
-import { keepBeforeLeaving, keepDraft, readDraft } from './drafts';
+import { keepDraft, readDraft } from './drafts';
 import type { ParaAnalysis, PARAService } from './PARAService';
 
 /** Analyses that a batch runs at the same time. */
 const SCAN_CONCURRENCY = 4;
 const RELOAD_DELAY_MS = 100;
-/** Throttles the storing of the proposals: with a thousand notes they are a megabyte, and each one changes them. */
-const KEEP_DELAY_MS = 1000;
 
 /** A note of the inbox with everything that was proposed and chosen for it, which goes when the note goes. */
 export interface InboxRow {
@@ -87,16 +85,9 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
   let loads = 0;
   let shownLoad = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
-  let keepTimer: ReturnType<typeof setTimeout> | undefined;
 
-  const keepChoices = () => {
-    if (keepTimer === undefined) return;
-    clearTimeout(keepTimer);
-    keepTimer = undefined;
-    keepDraft(draftName, choicesOf(getState().rows));
-  };
   store.subscribe(({ rows }, { rows: before }) => {
-    if (isOpen && rows !== before) keepTimer ??= setTimeout(keepChoices, KEEP_DELAY_MS);
+    if (isOpen && rows !== before) keepDraft(draftName, choicesOf(rows));
   });
 
   const find = (path: string) => getState().rows.find(({ file }) => file.path === path);
@@ -280,11 +271,8 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
       reload();
       void window.api.watchInbox(inboxPath).catch(() => {});
       const stopListening = window.api.onInboxChanged(reloadSoon);
-      const stopKeeping = keepBeforeLeaving(keepChoices);
       return () => {
-        keepChoices();
         isOpen = false;
-        stopKeeping();
         clearTimeout(timer);
         stopListening();
         void window.api.unwatchInbox().catch(() => {});

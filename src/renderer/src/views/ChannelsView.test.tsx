@@ -1,4 +1,4 @@
-import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
+import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
 import { toast } from 'sonner';
 import { beforeEach, expect, test, vi } from 'vitest';
 
@@ -137,17 +137,4 @@ test('the card follows the bot, and one that still tries after an error can be s
   bridge.play({ channelsStop: async () => statusOf('disconnected') });
   press('Stop');
   await telegram.findByText('Disconnected');
-});
-
-test('what was typed is there again after a look at another view, but no token over a stored one', async () => {
-  const { fill } = await open({ telegram: TELEGRAM });
-  fill(/^Bot Token/, '3:c');
-  fill(/^Allowed IDs/, '1, 2, 3');
-  cleanup();
-  const { telegram: later, press } = await open({ telegram: TELEGRAM });
-  const typed = [/^Bot Token/, /^Allowed IDs/].map((name) => later.getByLabelText<HTMLInputElement>(name));
-  expect(typed.map(({ value }) => value)).toEqual(['1:a', '1, 2, 3']);
-  press('Save');
-  await waitFor(() => expect(told).toEqual(['Channel config saved']));
-  expect(later.queryByText(/^Not saved yet/)).toBeNull();
 });

@@ -1,4 +1,5 @@
 import {
+  Fragment,
   type ReactNode,
   Suspense,
   useDeferredValue,
@@ -23,13 +24,13 @@ import { Says } from '../components/desktop/toasts/Says';
 import { Toaster } from '../components/desktop/toasts/Toaster';
 import { VaultActivityNotifier } from '../components/desktop/toasts/VaultActivityNotifier';
 import { VaultSelector } from '../components/desktop/VaultSelector';
-import { forgetFirstModel } from '../components/onboarding/LLMConfigStep';
 import { OnboardingWizard, type OnboardingResult } from '../components/onboarding/OnboardingWizard';
 import { announceRuns } from '../components/schedules/announce-runs';
 import { announceLeftOutTools } from '../components/settings/mcp/announce-left-out';
 import { ModelEditDialog } from '../components/settings/models/ModelEditDialog';
 import { ModelFetchDialog } from '../components/settings/models/ModelFetchDialog';
 import { ProviderEditDialog } from '../components/settings/providers/ProviderEditDialog';
+import { Screens } from '../components/ui/Screens';
 import { ChatSkeleton, LoadingScreen } from '../components/ui/Skeleton';
 import type { FoundText } from '../hooks/chat/open-conversations';
 import { followQueuedSends } from '../hooks/chat/queued-sends';
@@ -67,6 +68,9 @@ const VIEWS = {
   showcase: fetchedView(async () => (await import('./ComponentShowcase')).ComponentShowcase),
   settings: fetchedView(async () => (await import('./SettingsView')).SettingsView),
 };
+
+/** Views with forms of the settings. */
+const FORM_TABS: readonly TabId[] = ['mcp', 'channels', 'settings'];
 
 /** The chat, unless the address names another view, as in "?view=settings", for screenshots and tests. */
 const FIRST_TAB: TabId = getTabs([new URLSearchParams(location.search).get('view') ?? ''])[0]?.id ?? 'chat';
@@ -211,7 +215,6 @@ export function DesktopShell() {
         learnVision(provider, model).catch((error: unknown) => logger.warn('Vision is not known:', error));
       }
     }
-    forgetFirstModel();
     setIsOnboarding(false);
     if (action === 'configure') setActiveTab('settings');
   };
@@ -288,8 +291,10 @@ export function DesktopShell() {
         {shownTab !== 'chat' && <AppHeader title={text[shownTab]} activeTab={shownTab} />}
         <main className="min-h-0 flex-1">
           {/* A view that shows notes or conversations starts anew with another vault. */}
-          <Suspense key={shownTab === 'settings' ? 0 : openedVaults} fallback={<ChatSkeleton />}>
-            {views[shownTab]()}
+          <Suspense fallback={<ChatSkeleton />}>
+            <Screens shown={shownTab} kept={FORM_TABS}>
+              {(tab) => <Fragment key={tab === 'settings' ? 0 : openedVaults}>{views[tab]()}</Fragment>}
+            </Screens>
           </Suspense>
         </main>
       </div>

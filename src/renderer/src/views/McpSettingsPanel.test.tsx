@@ -85,19 +85,6 @@ test.each<[Partial<McpServerInfo>, string, string]>([
   expect(restart.disabled).toBe(server.status === 'connecting');
 });
 
-test('a form that is left for another view is found again as it was', async () => {
-  const view = render(<McpSettingsPanel />);
-  press('Add MCP Server');
-  fill('Command', 'half');
-  view.unmount();
-  render(<McpSettingsPanel />);
-  expect(field('Command').value).toBe('half');
-  press('Cancel');
-  press('Add MCP Server');
-  expect(field('Command').value).toBe('');
-  press('Cancel');
-});
-
 test('a form closes once its server is stored, also while another one does not answer', async () => {
   mcpSaveServers.mockImplementation((servers) => {
     stored = servers;
@@ -118,9 +105,6 @@ test('a form closes once its server is stored, also while another one does not a
   press('Edit');
   await screen.findByText('Edit: a');
   fill('Arguments', 'typed');
-  cleanup(); // another view
-  render(<McpSettingsPanel />);
-  await screen.findByText('Edit: a');
   stored = stored.slice(1); // removed meanwhile
   press('Save');
   await screen.findByRole('button', { name: 'Add MCP Server' });

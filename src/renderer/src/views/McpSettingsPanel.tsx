@@ -1,5 +1,5 @@
 import { Plug, Plus } from 'lucide-react';
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useState } from 'react';
 
 import type { McpServerConfig } from '../../../shared/types/mcp';
 import { toConfig, toFields } from '../components/settings/mcp/server-fields';
@@ -10,9 +10,8 @@ import { Button } from '../components/ui/Button';
 import { EmptyState, Spinner } from '../components/ui/EmptyState';
 import { ListRow } from '../components/ui/ListRow';
 import { ViewHeading } from '../components/ui/ViewHeading';
-import { useDraft } from '../hooks/useDraft';
+import { useForm } from '../hooks/useDraft';
 import { useText } from '../lib/language';
-import { readDraft } from '../services/drafts';
 
 const en = {
   title: 'MCP Tools',
@@ -46,17 +45,7 @@ export function McpSettingsPanel() {
   const text = useText(TEXT);
   const { servers, findServer, addServer, changeServer, removeServer, restartServer, toggleTool } =
     useMcpServers();
-  /** A form with unsaved text opens by itself when the person returns to the view. */
-  const [form, setForm] = useState<OpenForm | undefined>(() =>
-    readDraft('new-mcp-server') ? {} : undefined,
-  );
-
-  const findUnsaved = useEffectEvent(() =>
-    findServer(({ name }) => readDraft(`mcp-server:${name}`) !== undefined),
-  );
-  useEffect(() => {
-    void findUnsaved().then((edited) => edited && setForm((opened) => opened ?? { edited }));
-  }, []);
+  const [form, setForm] = useState<OpenForm>();
 
   const edit = async (name: string) => {
     const edited = await findServer((server) => server.name === name);
@@ -121,7 +110,7 @@ interface ServerEditorProps {
 function ServerEditor({ edited, onStore, onClose }: ServerEditorProps) {
   const text = useText(TEXT);
   const [stored] = useState(() => toFields(edited));
-  const draft = useDraft(edited ? `mcp-server:${edited.name}` : 'new-mcp-server', stored);
+  const draft = useForm(stored);
   const save = async () => {
     if (await draft.save((fields) => onStore((latest) => toConfig(fields, latest)))) onClose();
   };

@@ -173,7 +173,7 @@ test('unsaved text waits in its own vault, and is not offered for the same skill
   await screen.findByRole('button', { name: 'tea' });
   expect(screen.queryByRole('dialog')).toBeNull();
   other.unmount();
-  window.internal.readDrafts = async () => ({ vaultPath: '/vault', general: {}, ofVault });
+  window.internal.readDrafts = async () => ({ vaultPath: '/vault', drafts: ofVault });
   await loadDrafts();
   render(<SkillsView />);
   await screen.findByRole('dialog');

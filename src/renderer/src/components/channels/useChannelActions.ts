@@ -10,7 +10,7 @@ import type {
   ChannelTestResult,
 } from '../../../../shared/types/im-channels';
 import { messageOf } from '../../../../shared/values';
-import { useDraft } from '../../hooks/useDraft';
+import { useForm } from '../../hooks/useDraft';
 import { useLanguage } from '../../lib/language';
 import { createLogger } from '../../lib/logger';
 import { editsOf, hasCredentials, toConfig } from './channel-config';
@@ -34,7 +34,7 @@ export function useChannelActions({ platform, config, onConfigs, onStatus }: Cha
   const language = useLanguage();
   const text = CHANNEL_TEXT[language];
   const id = platform.platform;
-  const draft = useDraft(`channel:${id}`, editsOf(config));
+  const draft = useForm(editsOf(config));
   const { value: edits, change: edit } = draft;
   const [busy, setBusy] = useState<BusyAction>();
   const [testResult, setTestResult] = useState<ChannelTestResult>();

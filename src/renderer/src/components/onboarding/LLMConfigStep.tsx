@@ -1,9 +1,8 @@
 import { ALL_PROVIDER_PRESETS, type ProviderPreset, readsImages } from '../../../../shared/model-presets';
 import type { ModelConfig, ProviderConfig } from '../../../../shared/types/settings';
-import { useDraft } from '../../hooks/useDraft';
+import { useForm } from '../../hooks/useDraft';
 import { classNames } from '../../lib/class-names';
 import { useLanguage } from '../../lib/language';
-import { keepDraft } from '../../services/drafts';
 import { ProviderIcon } from '../ui/ProviderIcon';
 import { type Endpoint, EndpointForm } from './EndpointForm';
 import { LLM_CONFIG_TEXT } from './llm-config-texts';
@@ -19,14 +18,11 @@ const INTERNATIONAL = ALL_PROVIDER_PRESETS.filter(({ region }) => region !== 'cn
 
 const NOTHING_TYPED: Endpoint = { presetId: '', baseURL: '', apiKey: '', modelId: '' };
 
-/** Once the result of the wizard is saved. */
-export const forgetFirstModel = (): void => keepDraft('first-model', undefined);
-
 /** Asks for the first LLM endpoint: the provider, its API key and a model. */
 export function LLMConfigStep({ onConfigured, onSkip }: LLMConfigStepProps) {
   const language = useLanguage();
   const text = LLM_CONFIG_TEXT[language];
-  const { value: endpoint, change: setEndpoint } = useDraft('first-model', NOTHING_TYPED);
+  const { value: endpoint, change: setEndpoint } = useForm(NOTHING_TYPED);
   const preset = ALL_PROVIDER_PRESETS.find(({ id }) => id === endpoint.presetId);
 
   const choose = ({ id, baseURL, defaultModelId = '' }: ProviderPreset) =>

@@ -1,5 +1,6 @@
 import type { HilAnswer } from '../../../../shared/types/messages';
 import { createLogger } from '../../lib/logger';
+import { keepDraft } from '../../services/drafts';
 import { showAnswer } from './session-events';
 
 const logger = createLogger('answer-question');
@@ -21,6 +22,7 @@ export async function answerQuestion(
     return false;
   }
   showAnswer(callId, JSON.stringify({ answer }));
+  keepDraft(`answer:${callId}`, undefined);
 
   const skills = await window.api.skillList().catch(() => []);
   const chosen = [answer].flat().find((value) => skills.some(({ id }) => id === value));

@@ -6,7 +6,6 @@ import type { ModelMessage } from '../../../../shared/types/chat';
 import type { ChatMessage, ImageRef } from '../../../../shared/types/messages';
 import { createLogger } from '../../lib/logger';
 import type { AIService } from '../../services/AIService';
-import { whenAllArrived } from '../../services/drafts';
 import { type ModelChoice, noteStoredChoice } from '../useSelectedModel';
 import {
   PENDING_CONVERSATION_TITLE,
@@ -51,13 +50,12 @@ interface Outgoing extends Attached {
 }
 
 /**
- * Sends a message to the conversation on screen; null when the conversation could not be created. `arrived` resolves when
- * the main process has it.
+ * Sends a message to the conversation on screen; null when the conversation could not be created.
  */
 export async function sendMessage(
   options: SendingOptions,
   outgoing: Outgoing,
-): Promise<{ arrived: Promise<void>; answered: Promise<void> } | null> {
+): Promise<{ answered: Promise<void> } | null> {
   const shownId = getShownId();
   const { config } = options.aiService;
   // Changes the layout in the key event that sends: a later render would interrupt the next word of an input method.
@@ -107,7 +105,7 @@ export async function sendMessage(
     await run;
     void saved.then(() => showStored(id));
   };
-  return { arrived: whenAllArrived(), answered: finish() };
+  return { answered: finish() };
 }
 
 /** Shows a queued message that the main process has just sent, and its answer. */

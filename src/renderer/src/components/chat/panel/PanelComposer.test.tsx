@@ -62,9 +62,8 @@ test('what is typed below a question answers it, and keeps it open; what comes t
 });
 
 test('the first message of a conversation stays in the draft, with its files, until the program has it', async () => {
-  const arrived = later<void>();
-  window.internal.keepDrafts = () => arrived.promise;
-  const bridge = playBridge();
+  const created = later<{ sessionId: string; sessionFile: string }>();
+  const bridge = playBridge({ sessionCreate: () => created.promise });
   const draft = () => [readDraft('message'), readDraft('message-attachments')];
   const files = [createAttachment('Tea.md', '1', '/vault/Tea.md')];
   keepDraft('message', 'Where does it grow?');
@@ -76,9 +75,11 @@ test('the first message of a conversation stays in the draft, with its files, un
   document.execCommand = () => (editor.replaceChildren(), true); // jsdom edits nothing
   fireEvent.keyDown(editor, { key: 'Enter' });
   await settled();
-  expect(bridge.callsOf('aiStreamChat')).toHaveLength(1);
   expect(draft()).toEqual(['Where does it grow?', files]); // the page may be reloaded now
-  arrived.resolve();
+  const sentBefore = new Set<number>();
+  window.internal.keepDraft = async () => void sentBefore.add(bridge.callsOf('aiStreamChat').length);
+  created.resolve({ sessionId: 'new', sessionFile: '' });
   await settled();
   expect(draft()).toEqual([undefined, undefined]);
+  expect([...sentBefore]).toEqual([1]);
 });

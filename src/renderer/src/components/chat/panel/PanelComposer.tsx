@@ -99,7 +99,6 @@ export function PanelComposer({ session, input, onEditModel, ...props }: PanelCo
     if (!message) return input.current?.insertText(text);
     sent.current = attachments;
     void message.answered.then(() => clearAttachments(attachments)); // and not what has been added for the next message
-    await message.arrived; // a page that is reloaded before would lose what is no longer in the draft
     keepAttachments(without(attachments, readDraftAttachments()));
   };
 

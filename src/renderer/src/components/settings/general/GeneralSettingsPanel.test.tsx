@@ -85,14 +85,10 @@ test('the days of the archive are those that count when nothing is stored', asyn
 test('the account for tracing is saved whole and without blanks', async () => {
   const config = { enabled: false, host: 'https://trace.test', publicKey: '', secretKey: '' };
   const bridge = playBridge({ getLangfuseConfig: async () => config, setLangfuseConfig: async () => true });
-  const { unmount } = render(<LangfuseSettings />);
+  render(<LangfuseSettings />);
   await settle();
   await act(async () => fireEvent.click(screen.getByRole('switch', { name: 'Enable Tracking' })));
   fireEvent.change(screen.getByLabelText('Public Key', { selector: 'input' }), { target: { value: 'pk ' } });
-  unmount(); // another tab
-  bridge.play({ getLangfuseConfig: async () => ({ ...config, enabled: true }) });
-  render(<LangfuseSettings />);
-  await settle();
   fireEvent.change(screen.getByLabelText('Secret Key', { selector: 'input' }), { target: { value: ' sk' } });
   await press('Save');
   expect(bridge.callsOf('setLangfuseConfig')).toEqual([

@@ -2,7 +2,7 @@ import { Activity } from 'lucide-react';
 
 import { DEFAULT_LANGFUSE_CONFIG } from '../../../../../shared/default-settings';
 import type { LangfuseConfig } from '../../../../../shared/types/settings';
-import { useDraft } from '../../../hooks/useDraft';
+import { useForm } from '../../../hooks/useDraft';
 import { useLoaded } from '../../../hooks/useLoaded';
 import { useNotice } from '../../../hooks/useNotice';
 import { useText } from '../../../lib/language';
@@ -63,7 +63,7 @@ function AccountForm({ stored, onStore }: AccountFormProps) {
   const text = useText(SETTINGS_TEXT);
   const { host, publicKey, secretKey, userId = '' } = stored;
   const account = { host, publicKey, secretKey, userId };
-  const draft = useDraft('tracing', account);
+  const draft = useForm(account);
   const save = (typed: typeof account) =>
     onStore({
       host: typed.host.trim() || DEFAULT_LANGFUSE_CONFIG.host,

@@ -2,7 +2,7 @@ import { Plus } from 'lucide-react';
 import { useState } from 'react';
 
 import type { ImageProviderType } from '../../../../../shared/types/settings';
-import { useDraft } from '../../../hooks/useDraft';
+import { useForm } from '../../../hooks/useDraft';
 import { useSaving } from '../../../hooks/useSaving';
 import { useText } from '../../../lib/language';
 import { Button } from '../../ui/Button';
@@ -27,7 +27,7 @@ interface AddImageProviderProps {
 /** A button that opens the form for a provider of the person's own. */
 export function AddImageProvider({ onAdd }: AddImageProviderProps) {
   const text = useText(SETTINGS_TEXT);
-  const draft = useDraft('new-image-provider', EMPTY);
+  const draft = useForm(EMPTY);
   const { value: fields, change } = draft;
   const [isOpened, setIsOpened] = useState(false);
   const isOpen = isOpened || draft.isChanged;

@@ -1,4 +1,4 @@
-import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react';
+import { act, fireEvent, render, screen, within } from '@testing-library/react';
 import { expect, test } from 'vitest';
 
 import { later, playBridge } from '../../../../../../tests/support/window/played-bridge';
@@ -50,19 +50,12 @@ const keyField = (name: string) =>
   card(name).getByLabelText<HTMLInputElement>(/API Key$/, { selector: 'input' });
 const type = (field: HTMLElement, value: string) => fireEvent.change(field, { target: { value } });
 
-const reopen = async () => {
-  cleanup(); // another tab
-  await act(async () => void render(<ImageGenSettingsPanel />));
-};
-
 test('a card saves itself alone, and keeps what is typed meanwhile', async () => {
   const answer = later<EditOutcome>();
   const bridge = await open({ imageSaveProvider: () => answer.promise });
   await press('ready', 'Edit');
   type(keyField('ready'), 'half a k');
   type(keyField('new'), ' typed ');
-  await reopen();
-  expect(keyField('new').value).toBe(' typed ');
   expect(card('new').queryByText('Ready')).toBeNull();
   await press('new', 'Save');
   type(keyField('new'), 'newer');
@@ -79,12 +72,10 @@ test('a card saves itself alone, and keeps what is typed meanwhile', async () =>
   expect(card('new').getByText('Ready')).toBeTruthy();
 });
 
-test('unsaved text stays in sight, and "Cancel" drops it', async () => {
+test('"Cancel" drops what was typed', async () => {
   const bridge = await open();
   await press('ready', 'Edit');
   type(card('ready').getByRole('textbox', { name: 'Model' }), 'half a m');
-  await reopen();
-  expect(card('ready').getByRole('textbox', { name: 'Model' })).toHaveProperty('value', 'half a m');
   await press('ready', 'Cancel');
   await press('ready', 'Save');
   expect(bridge.callsOf('imageSaveProvider')).toEqual([[own('ready', { apiKey: 'k', active: true })]]);
@@ -127,10 +118,6 @@ test('a source that was picked is none until it is saved, and leaves the own key
   await press('ready', 'Save');
   expect(bridge.callsOf('imageSaveProvider')).toEqual([[own('ready', { apiKey: 'k', active: true })]]);
 
-  type(source('ready'), 'llm');
-  await reopen();
-  expect([source('new').value, source('ready').value]).toEqual(['', '']);
-  type(source('new'), 'llm');
   await press('new', 'Save');
   expect(bridge.callsOf('imageSaveProvider')[1]).toEqual([own('new', { providerId: 'llm', active: true })]);
   expect(card('new').getByText('Ready')).toBeTruthy();

@@ -3,7 +3,7 @@ import { Trash2 } from 'lucide-react';
 import { sayPreset } from '../../../../../shared/preset-words';
 import type { TestOutcome } from '../../../../../shared/types/outcome';
 import type { ImageProviderConfig, ProviderConfig } from '../../../../../shared/types/settings';
-import { useDraft } from '../../../hooks/useDraft';
+import { useForm } from '../../../hooks/useDraft';
 import { useLanguage } from '../../../lib/language';
 import { Badge } from '../../ui/Badge';
 import { Button, IconButton } from '../../ui/Button';
@@ -46,7 +46,7 @@ export function ImageProviderCard({
   const text = SETTINGS_TEXT[language];
   const { id, apiKey, baseURL, defaultModel } = provider;
   const name = sayPreset(provider.name, language);
-  const draft = useDraft(`image-provider:${id}`, {
+  const draft = useForm({
     providerId: provider.providerId,
     apiKey,
     baseURL,

@@ -1,7 +1,7 @@
 import { useId, useState } from 'react';
 
 import type { ModelConfig } from '../../../../../shared/types/settings';
-import { useDraft } from '../../../hooks/useDraft';
+import { useForm } from '../../../hooks/useDraft';
 import { useLastWhile, useOpening } from '../../../hooks/useOpening';
 import { useSaving } from '../../../hooks/useSaving';
 import { useText } from '../../../lib/language';
@@ -33,7 +33,7 @@ function OpenDialog({ open, model, onSave, onClose }: ModelEditDialogProps & { m
   const text = useText(MODEL_EDIT_TEXT);
   const visionId = useId();
   const [stored] = useState(() => toFields(model));
-  const draft = useDraft(`model:${model.id}`, stored);
+  const draft = useForm(stored);
   const { change: edit } = draft;
   const fields = useLastWhile(open, draft.value);
   const { isSaving, save } = useSaving(open);

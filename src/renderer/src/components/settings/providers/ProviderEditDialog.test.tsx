@@ -39,13 +39,10 @@ test('an answer that comes after the dialog was opened for another provider is d
   expect(button('Test Connection').disabled).toBe(false);
 });
 
-test('a model that is set up is ticked for good, and a key that was half typed is gone', async () => {
+test('a model that is set up is ticked for good', async () => {
   useModelLists.setState({ models: [playedModel('a', 'p')] });
-  const page = render(dialog(true));
-  fill('API Key', 'half');
-  fill('Name', 'Renamed');
-  page.unmount(); // as a reload does
   render(dialog(true));
+  fill('Name', 'Renamed');
   await press('Test Connection');
   expect(testProvider).toHaveBeenCalledWith({ baseURL: 'https://p.test/v1', apiKey: 'sk' });
   expect(screen.getByLabelText(/^a/)).toMatchObject({ checked: true, disabled: true });

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 
 import type { ProviderConfig } from '../../../../../shared/types/settings';
-import { useDraft } from '../../../hooks/useDraft';
+import { useForm } from '../../../hooks/useDraft';
 import { useLastWhile, useOpening } from '../../../hooks/useOpening';
 import { useSaving } from '../../../hooks/useSaving';
 import { useSteadyHeight } from '../../../hooks/useSteadyHeight';
@@ -53,7 +53,7 @@ function OpenDialog({ open, provider, onSave, onClose }: ProviderEditDialogProps
     baseURL: provider?.baseURL ?? text.endpointPlaceholder,
     apiKey: provider?.apiKey ?? '',
   });
-  const draft = useDraft(`provider:${provider?.id ?? 'new'}`, stored);
+  const draft = useForm(stored);
   const { change: edit } = draft;
   const fields = useLastWhile(open, draft.value);
   const [choice, setChoice] = useState(() => startChoice(useModelLists.getState().models, provider?.id));

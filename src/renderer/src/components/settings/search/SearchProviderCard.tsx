@@ -3,7 +3,7 @@ import { Trash2 } from 'lucide-react';
 import { sayPreset } from '../../../../../shared/preset-words';
 import type { TestOutcome } from '../../../../../shared/types/outcome';
 import type { SearchProviderConfig } from '../../../../../shared/types/settings';
-import { useDraft } from '../../../hooks/useDraft';
+import { useForm } from '../../../hooks/useDraft';
 import { useLanguage } from '../../../lib/language';
 import { Button, IconButton } from '../../ui/Button';
 import { Input } from '../../ui/Input';
@@ -38,7 +38,7 @@ export function SearchProviderCard({
   const text = SEARCH_TEXT[language];
   const { id } = provider;
   const name = sayPreset(provider.name, language);
-  const draft = useDraft(`search-provider:${id}`, { apiKey: provider.apiKey });
+  const draft = useForm({ apiKey: provider.apiKey });
   const { apiKey } = draft.value;
   const isConfigured = provider.enabled && provider.apiKey !== '';
   const isFormOpen = isEditing || draft.isChanged;

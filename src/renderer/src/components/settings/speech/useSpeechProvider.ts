@@ -1,7 +1,7 @@
 import { useState } from 'react';
 
 import type { TTSProviderRuntime } from '../../../../../shared/types/speech';
-import { useDraft } from '../../../hooks/useDraft';
+import { useForm } from '../../../hooks/useDraft';
 import { isComplete, toSave } from './speech-providers';
 
 /** What a person can change of a provider. */
@@ -41,7 +41,7 @@ export function useSpeechProvider(
     typedVoice: undefined,
     outputPath: base.outputPath,
   };
-  const draft = useDraft(`speech-provider:${base.id}`, stored);
+  const draft = useForm(stored);
   const [action, setAction] = useState<Action>();
   const [outcome, setOutcome] = useState<SpeechOutcome>();
 

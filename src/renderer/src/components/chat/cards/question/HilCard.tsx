@@ -5,7 +5,6 @@ import type { DraftName } from '../../../../../../shared/drafts';
 import type { HilAnswer } from '../../../../../../shared/types/messages';
 import { classNames } from '../../../../lib/class-names';
 import { useText } from '../../../../lib/language';
-import { keepDraft } from '../../../../services/drafts';
 import { Button } from '../../../ui/Button';
 import { AskingConversation } from '../confirmation/AskingConversation';
 import { MultiChoice } from './MultiChoice';
@@ -20,10 +19,7 @@ export interface HilCardProps extends Question {
   conversationId?: string;
   status: 'pending' | 'answered';
   answer?: HilAnswer;
-  /**
-   * Sends the answer; false when it did not arrive. The card stays open until its status changes, so that a failed answer can
-   * be sent again.
-   */
+  /** Sends the answer. The card stays open until its status changes, so that a failed answer can be sent again. */
   onSubmit?: (callId: string, answer: HilAnswer) => Promise<boolean>;
   noPadding?: boolean;
 }
@@ -54,9 +50,7 @@ export const HilCard = memo(function HilCard({
   const submit = (given: HilAnswer) => {
     const finish = () => setIsSending(false);
     setIsSending(true);
-    onSubmit?.(callId, given)
-      .then((hasArrived) => hasArrived && keepDraft(draftName, undefined))
-      .then(finish, finish);
+    Promise.resolve(onSubmit?.(callId, given)).then(finish, finish);
   };
   const isAnswered = status === 'answered';
   const kind = { ...question, isAnswered, answer, isSending, submit, draftName };
