@@ -34,17 +34,6 @@ beforeEach(async () => {
   await composer.calls();
 });
 
-/** Lets all keys arrive at the moment of their letter, on a slow machine too, until the returned function is called. */
-async function hurry(): Promise<() => Promise<void>> {
-  await composer.page.evaluate(`
-    hurry = (event) => Object.defineProperty(event, 'timeStamp', { value: 0 });
-    addEventListener('keydown', hurry, true);
-  `);
-  return async () => {
-    await composer.page.evaluate(`removeEventListener('keydown', hurry, true)`);
-  };
-}
-
 const listIsOpen = () => composer.page.waitForSelector('[role=option]');
 
 /** Copies HTML to the clipboard, then puts the focus back into the composer. */
@@ -213,46 +202,27 @@ test('a mentioned note becomes a chip and goes along', async () => {
   expect(await calls()).toEqual([['onAttachFile', { path: 'Notes/Plan.md', name: 'Plan', snippet: '' }]]);
 });
 
-test('the list of notes stays while one types a name with blanks, and closes when no note is called so', async () => {
-  const { page, press, calls, read } = composer;
-  await typeIn('read @quick sw');
+test('a blank closes the list of notes, and Enter sends the message then', async () => {
+  const { page, press, calls } = composer;
+  await typeIn('lunch with @pl');
   await listIsOpen();
-  await press('Enter');
-  expect(await read()).toBe('read [@Quick switcher] ');
-  await typeIn('and @quick please');
+  await typeIn(' at noon');
   await page.waitForSelector('[role=option]', { hidden: true });
-  await calls();
   await press('Enter');
-  expect(await calls()).toEqual([['onSend', 'read @Quick switcher and @quick please', [], []]]);
+  expect(await calls()).toEqual([['onSend', 'lunch with @pl at noon', [], []]]);
 });
 
-test('Enter right after a name chooses only the note that is called so, and sends the message when there is none', async () => {
-  const { page, press, calls, read } = composer;
+test('Enter does nothing while notes are still being searched, and sends when there is none', async () => {
+  const { press, calls, read } = composer;
   const notes = ANSWERS[IPC_CHANNELS.SEARCH_QUERY];
+  let answer = (_notes: unknown) => {};
+  ANSWERS[IPC_CHANNELS.SEARCH_QUERY] = new Promise((resolve) => (answer = resolve));
   onTestFinished(() => void (ANSWERS[IPC_CHANNELS.SEARCH_QUERY] = notes));
-  await typeIn('read @plan');
+  await typeIn('张三@李四');
   await press('Enter');
-  await expect.poll(read).toBe('read [@Plan] ');
-
-  ANSWERS[IPC_CHANNELS.SEARCH_QUERY] = [{ path: 'Annual/Bananas.md', name: 'Bananas', snippet: '' }];
-  const calmDown = await hurry();
-  await typeIn('with @Anna');
-  await calls();
-  await press('Enter');
-  await listIsOpen();
-  await press('Enter'); // nobody has read the list yet
-  expect([await read(), await calls()]).toEqual(['read [@Plan] with @Anna', []]);
-  await calmDown();
-  await new Promise((resolve) => setTimeout(resolve, 500));
-  await press('Enter');
-  expect(await read()).toBe('read [@Plan] with [@Bananas] ');
-
-  ANSWERS[IPC_CHANNELS.SEARCH_QUERY] = [];
-  await typeIn('and @Anna');
-  await calls();
-  await press('Enter');
-  await expect.poll(calls).toEqual([['onSend', 'read @Plan with @Bananas and @Anna', [], []]]);
-  expect(await page.$('[role=option]')).toBeNull();
+  expect([await read(), await calls()]).toEqual(['张三@李四', []]);
+  answer([]);
+  await expect.poll(async () => (await press('Enter'), calls())).toEqual([['onSend', '张三@李四', [], []]]);
 });
 
 test('the button for a context leaves no sign behind when nothing is chosen, and a typed one stays', async () => {
@@ -270,21 +240,13 @@ test('the button for a context leaves no sign behind when nothing is chosen, and
   expect(await read()).toBe('Hello you @');
 });
 
-test('Enter sends a text with a slash or an at sign for which no entry is listed', async () => {
+test('Enter sends a text with a slash for which no skill is listed', async () => {
   const { press, calls } = composer;
-  for (const text of ['他/她怎么说', '和/warm', '张三@李四', 'in ~/w']) {
+  for (const text of ['他/她怎么说', 'yes/warm', 'in ~/w']) {
     await typeIn(text);
     await press('Enter');
     expect(await calls()).toEqual([['onSend', text, [], []]]);
   }
-});
-
-test('Enter right after a slash chooses only a skill that is called so', async () => {
-  const { press, calls, read } = composer;
-  onTestFinished(await hurry());
-  await typeIn('look in /warm'); // stands in the description of a skill
-  await press('Enter');
-  expect([await read(), await calls()]).toEqual(['look in /warm', []]);
 });
 
 test('a list opens just above the caret, in a magnified window too', async () => {

@@ -151,7 +151,7 @@ export function ChatInput({
     isOwnTrigger.current = true;
     change((editor) => {
       select(editor, endOf(editor));
-      // Directly after a word or a URL an "@" triggers nothing, so a blank goes before it.
+      // Within a word an "@" triggers nothing, so a blank goes before it.
       insertPlainText(editor, findTrigger(`${getTextBeforeCursor(editor)}@`) ? '@' : ' @');
     });
   };

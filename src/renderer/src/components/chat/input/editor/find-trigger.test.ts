@@ -7,51 +7,34 @@ test.each([
   ['/', 'skill', ''],
   ['help me /brain-re', 'skill', 'brain-re'],
   ['帮我/写作', 'skill', '写作'],
+  ['你好，/写作', 'skill', '写作'],
   ['/café', 'skill', 'café'],
   ['@', 'mention', ''],
   ['问问@计划', 'mention', '计划'],
-  ['/@web', 'mention', 'web'],
-  ['read @quick sw', 'mention', 'quick sw'],
-  ['@2026-12-31 (draft)', 'mention', '2026-12-31 (draft)'],
-  ['@plan, or @C# notes', 'mention', 'C# notes'],
+  ['read @2026-12-31', 'mention', '2026-12-31'],
   ['@plan and /wri', 'skill', 'wri'],
-  ['https:/', 'skill', ''],
   ['see https://host/team /docs', 'skill', 'docs'],
 ])('%j triggers a %s with the query %j', (text, kind, query) => {
-  expect(findTrigger(text)).toMatchObject({ kind, query });
+  expect(findTrigger(text)).toEqual({ kind, query });
 });
-
-test.each([
-  ['帮我 /写作', false],
-  ['和/或', true],
-  ['ask @Anna', false],
-  ['张三@李四', true],
-  ['ask @Anna ', true],
-])('in %j the trigger may be text: %j', (text, mayBeText) =>
-  expect(findTrigger(text)).toMatchObject({ mayBeText }),
-);
 
 test.each([
   '',
   'hello',
   'yes/no',
   'café/',
-  'cafe\u0301/', // the accent as a character of its own
   '12/30',
   'save it to ~/Desktop',
-  './src',
+  '/usr/bin',
   'C++/Rust',
   'Ada@example',
   '/writing ',
   '/compact now',
   'lunch @ noon',
-  'Ada@example.com writes',
-  'https://host/@someone writes',
-  `@${'far away '.repeat(20)}`,
+  'read @quick sw',
   '/a\u00a0b',
   'https://host/team/docs',
   '（https://host/@someone',
-  'http://a/b/',
 ])('%j triggers nothing', (text) => expect(findTrigger(text)).toBeNull());
 
 test('a long text without a blank is looked through once', () => {
@@ -75,10 +58,8 @@ test('the text before the caret goes on over line breaks and ends at a chip', ()
   expect(read('see /wri now', [0], 8)).toBe('see /wri');
   expect(read('/w<div>ri</div>', [1, 0], 2)).toBe('/wri');
   expect(read('/w<br><br>', [], 2)).toBe('/w');
-  expect(read('see @quick<b> no</b>te', [2], 2)).toBe('see @quick note');
-  expect(read(`${'far away '.repeat(20)}<b>${'a b '.repeat(30)}</b>/c`, [2], 2)).toBe(
-    `${'a b '.repeat(30)}/c`,
-  );
+  expect(read('see @qu<b>ic</b>k', [2], 1)).toBe('see @quick');
+  expect(read('far away<b> and </b>/c', [2], 2)).toBe(' and /c');
   expect(read(`${chip}ing`, [1], 3)).toBe('ing');
   expect(read(chip, [], 1)).toBe('');
 });

@@ -4,48 +4,22 @@ export interface Trigger {
   kind: 'skill' | 'mention';
   /** What stands between the trigger character and the caret. */
   query: string;
-  /**
-   * True when it is more likely text than a command: directly after other characters, as in "和/或", and after a blank or
-   * a sign, as in "@Anna, hello". Then only what has the query in its name is offered.
-   */
-  mayBeText: boolean;
 }
 
 const TRIGGER_CHARACTERS = { skill: '/', mention: '@' } as const;
 
-/**
- * Anchored at the start for performance: a regex for the last word itself would backtrack from each letter of a long
- * one.
- */
-const UP_TO_LAST_BLANK = /^[^]*\s/;
-const SKILL = /(?<![\p{Script=Latin}\p{M}\d~.+#*])\/([\w\u4e00-\u9fff\u00c0-\u024f-]*)$/u;
-const AT_SIGN = /(?<![\p{Script=Latin}\p{M}\d])@$/u;
-const WORD = /^[\p{L}\p{M}\p{N}_]*$/u;
-/** Of the name of a note that one types. */
+/** At the start of a word; in Chinese, which has no blanks, one may begin behind each character. */
+const TRIGGER = /(?:^|[\s\p{Script=Han}\u3000-\u303f\uff01-\uff60])([/@])([^\s/@]*)$/u;
+/** Of a word that is looked at. */
 const MAX_LENGTH = 100;
 
-/**
- * Finds the trigger ("/" or "@") before the caret, and the query after it. A skill is one word; the name of a note may
- * have blanks. There is no trigger inside a URL, nor directly after a Latin letter or a digit, as in "yes/no", "12/30" or
- * an e-mail address, nor in "~/Desktop" or "C++/C".
- */
+/** Finds the trigger ("/" or "@") that begins the word before the caret, and the query after it. */
 export function findTrigger(textBeforeCursor: string): Trigger | null {
-  const word = lastWord(textBeforeCursor);
-  if (word.includes('://')) return null;
-  const skill = SKILL.exec(word);
-  if (skill) return { kind: 'skill', query: skill[1] ?? '', mayBeText: skill.index > 0 };
-
-  const at = textBeforeCursor.lastIndexOf('@') + 1;
-  const query = textBeforeCursor.slice(at).replace(/\s/g, ' ');
-  const before = lastWord(textBeforeCursor.slice(0, at));
-  if (!AT_SIGN.test(before) || before.includes('://') || query.startsWith(' ') || query.length > MAX_LENGTH)
-    return null;
-  return { kind: 'mention', query, mayBeText: before !== '@' || !WORD.test(query) };
+  const [, character, query = ''] = TRIGGER.exec(textBeforeCursor) ?? [];
+  return character ? { kind: character === '/' ? 'skill' : 'mention', query } : null;
 }
 
-const lastWord = (text: string): string => text.replace(UP_TO_LAST_BLANK, '');
-
-/** Text before the caret, back to at least the start of its last word or of the name of a note. */
+/** Text before the caret, back to at least the start of its last word. */
 export const getTextBeforeCursor = (editor: Element): string =>
   textBeforeCursor(editor)
     .map(({ node, end }) => node.data.slice(0, end))
@@ -66,8 +40,8 @@ export function findTriggerRange(editor: Element, { kind }: Trigger): Range | nu
 }
 
 /**
- * Text nodes from the caret backwards, up to one that contains a blank and lies far enough away. Elements such as <br>
- * are skipped; a chip ends the search, because its label was not typed.
+ * Text nodes from the caret backwards, up to one that contains a blank. Elements such as <br> are skipped; a chip ends the
+ * search, because its label was not typed.
  */
 function textBeforeCursor(editor: Element): { node: Text; end: number }[] {
   const selection = getSelection();
@@ -86,7 +60,7 @@ function textBeforeCursor(editor: Element): { node: Text; end: number }[] {
     const end = node === startContainer ? startOffset : node.length;
     texts.push({ node, end });
     length += end;
-    if (length > MAX_LENGTH && /\s/.test(node.data.slice(0, end))) break;
+    if (length > MAX_LENGTH || /\s/.test(node.data.slice(0, end))) break;
   }
   return texts;
 }

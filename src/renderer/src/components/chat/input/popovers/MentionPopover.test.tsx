@@ -17,7 +17,6 @@ test('only what fits the query can be chosen, whenever an answer comes', async (
   const onSelect = vi.fn();
   const type = (query: string) => (
     <MentionPopover
-      mayBeText={false}
       query={query}
       position={{ top: 0, left: 0, room: 0 }}
       tools={[tool('web_search'), tool('web_off', false)]}

@@ -5,14 +5,7 @@ import type { ToolCatalogEntry } from '../../../../../../shared/types/chat';
 import type { NoteSearchResult } from '../../../../../../shared/types/notes';
 import { useText } from '../../../../lib/language';
 import { CaretPopover, NothingFound } from './CaretPopover';
-import {
-  beginsName,
-  filterTools,
-  isWholeName,
-  matchesFuzzily,
-  matchesName,
-  matchesPath,
-} from './filter-entries';
+import { filterTools, matchesQuery } from './filter-entries';
 import { ListGroup } from './ListGroup';
 import type { PopoverPosition } from './popover-position';
 import { useHighlight } from './useHighlight';
@@ -32,7 +25,6 @@ const MAX_NOTES = 8;
 interface MentionPopoverProps {
   /** What was typed after the "@". */
   query: string;
-  mayBeText: boolean;
   position: PopoverPosition;
   tools: ToolCatalogEntry[];
   onSelect: (note: NoteSearchResult) => void;
@@ -43,34 +35,23 @@ interface MentionPopoverProps {
 /** Suggestions for "@": tools, then notes. */
 export function MentionPopover({
   query,
-  mayBeText,
   position,
   tools: catalog,
   onSelect,
   onToolSelect,
   onClose,
 }: MentionPopoverProps) {
-  const tools = filterTools(catalog, query, mayBeText);
-  const { notes, isLoading } = useNoteSearch(query, mayBeText);
+  const tools = filterTools(catalog, query);
+  const { notes, isLoading } = useNoteSearch(query);
   const choose = (index: number) => {
     const [tool, note] = [tools[index], notes[index - tools.length]];
     if (tool) onToolSelect(tool);
     else if (note) onSelect(note);
   };
   const count = tools.length + notes.length;
-  const isHidden = mayBeText && count === 0;
-  const names = [...tools.map(({ name, label }) => [name, label]), ...notes.map(({ name }) => [name])];
-  const { entryProps, activeId } = useHighlight(count, choose, {
-    onClose,
-    isLoading,
-    isHidden,
-    query,
-    isLikely: (index) => names[index]?.some((name) => beginsName(name, query)) === true,
-    named: names.findIndex((own) => own.some((name) => isWholeName(name, query))),
-  });
+  const { entryProps, activeId } = useHighlight(count, choose, { query, onClose, isLoading });
   const text = useText(TEXT);
 
-  if (isHidden) return null;
   return (
     <CaretPopover
       position={position}
@@ -114,18 +95,11 @@ export function MentionPopover({
   );
 }
 
-/**
- * Debounced note search. Until new results arrive, only the old ones that still match the query can be chosen. What may
- * be text is searched without a delay, because Enter sends it when no note has such a name.
- */
-function useNoteSearch(query: string, mayBeText: boolean): { notes: NoteSearchResult[]; isLoading: boolean } {
+/** Debounced note search. Until new results arrive, only the old ones that still match the query can be chosen. */
+function useNoteSearch(query: string): { notes: NoteSearchResult[]; isLoading: boolean } {
   const [answer, setAnswer] = useState<{ query?: string; notes: NoteSearchResult[] }>({ notes: [] });
-  // An answer with all matches of "quick" has those of "quick sw", too. So a text that is no name is not searched for.
-  const hasAllMatches = Boolean(answer.query) && answer.notes.length < MAX_NOTES;
-  const isAnswered =
-    answer.query === query || (mayBeText && hasAllMatches && query.startsWith(answer.query ?? ''));
+  const isLoading = answer.query !== query;
   useEffect(() => {
-    if (isAnswered) return;
     let isCurrent = true; // a slow answer to an older query must not replace a newer one
     const show = (notes: NoteSearchResult[]) => isCurrent && setAnswer({ query, notes });
     const search = () => {
@@ -135,17 +109,14 @@ function useNoteSearch(query: string, mayBeText: boolean): { notes: NoteSearchRe
         () => show([]),
       );
     };
-    const delay = mayBeText ? 0 : query ? 150 : 50;
-    const timer = setTimeout(search, delay);
+    const timer = setTimeout(search, query ? 150 : 50);
     return () => {
       isCurrent = false;
       clearTimeout(timer);
     };
-  }, [query, mayBeText, isAnswered]);
-  const fits = ({ name, path }: NoteSearchResult) =>
-    mayBeText
-      ? matchesName(name, query) || matchesPath(path, query)
-      : matchesFuzzily(name, query) || matchesFuzzily(path, query);
-  const isWhole = isAnswered && !mayBeText;
-  return { notes: isWhole ? answer.notes : answer.notes.filter(fits), isLoading: !isAnswered };
+  }, [query]);
+  const notes = isLoading
+    ? answer.notes.filter(({ name, path }) => matchesQuery([name, path], query))
+    : answer.notes;
+  return { notes, isLoading };
 }

@@ -5,7 +5,7 @@ import { useText } from '../../../../lib/language';
 import { Badge } from '../../../ui/Badge';
 import { useSkillList } from '../use-skill-and-tool-lists';
 import { CaretPopover, NothingFound } from './CaretPopover';
-import { beginsName, filterSkills } from './filter-entries';
+import { filterSkills } from './filter-entries';
 import type { PopoverPosition } from './popover-position';
 import { useHighlight } from './useHighlight';
 
@@ -15,13 +15,11 @@ const TEXT = {
 };
 
 const COMMANDS = ['compact', 'goal'];
-const isCommand = (query: string): boolean =>
-  COMMANDS.some((name) => name.startsWith(query) || query.startsWith(`${name} `));
+const isCommand = (query: string): boolean => COMMANDS.some((name) => name.startsWith(query));
 
 interface SkillPopoverProps {
   /** What was typed after the "/". */
   query: string;
-  mayBeText: boolean;
   position: PopoverPosition;
   /** The skills that have a chip in the text. */
   selectedIds: string[];
@@ -30,31 +28,18 @@ interface SkillPopoverProps {
 }
 
 /** Suggestions for "/". Without any skills it renders nothing, but still handles the keys. */
-export function SkillPopover({
-  query,
-  mayBeText,
-  position,
-  selectedIds,
-  onSelect,
-  onClose,
-}: SkillPopoverProps) {
+export function SkillPopover({ query, position, selectedIds, onSelect, onClose }: SkillPopoverProps) {
   const text = useText(TEXT);
   const skills = useSkillList() ?? [];
-  const found = filterSkills(skills, query, mayBeText);
+  const found = filterSkills(skills, query);
   const choose = (index: number) => {
     const skill = found[index];
     if (skill) onSelect(skill);
   };
-  const isHidden = (mayBeText || isCommand(query)) && found.length === 0;
-  const { entryProps, activeId } = useHighlight(found.length, choose, {
-    onClose,
-    isHidden,
-    query,
-    isLikely: (index) => beginsName(found[index]?.name ?? '', query),
-  });
+  const { entryProps, activeId } = useHighlight(found.length, choose, { query, onClose });
 
-  if (skills.length === 0 || isHidden) return null;
   if (found.length === 0) {
+    if (skills.length === 0 || isCommand(query)) return null;
     return (
       <CaretPopover position={position} label={text.title} onClose={onClose}>
         <NothingFound>{text.nothingFound}</NothingFound>

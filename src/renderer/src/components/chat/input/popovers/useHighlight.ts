@@ -1,83 +1,48 @@
-import { type PointerEvent, useEffect, useEffectEvent, useId, useRef, useState } from 'react';
-
-/** Within this time after its last change nobody has read the list. */
-const READING_TIME_MS = 400;
+import { type PointerEvent, useEffect, useEffectEvent, useId, useState } from 'react';
 
 interface HighlightOptions {
+  /** What was typed. The first entry is highlighted when it changes. */
+  query: string;
   onClose?: () => void;
-  /** More entries are on their way, so that Enter waits for them while the list is empty. */
+  /** More entries are on their way: Enter does nothing while there is none. */
   isLoading?: boolean;
-  /** Nothing is shown, and all keys belong to the text. */
-  isHidden?: boolean;
-  /** What was typed, where it may as well be text, as in "with @Anna": Enter right after it chooses only a likely entry. */
-  query?: string;
-  isLikely?: (index: number) => boolean;
-  /** The entry that is called just like the query, or -1. An Enter that came before the list chooses no other one. */
-  named?: number;
 }
 
 /**
  * Keyboard navigation (arrow keys, Enter, Escape) in a list while the focus stays in the editor or a search field:
- * hence the key listener on the window, which comes before that of the field. A key that it takes is defaultPrevented.
- * Ignores keys during an IME composition. Returns the props of each entry and, for aria-activedescendant, the id of
- * the highlighted one.
+ * hence the key listener on the window, which comes before that of the field. A key that it takes is defaultPrevented; with an
+ * empty list they belong to the field. Ignores keys during an IME composition. Returns the props of each entry and, for
+ * aria-activedescendant, the id of the highlighted one.
  */
 export function useHighlight(
   count: number,
   onChoose: (index: number) => void,
-  {
-    onClose,
-    isLoading = false,
-    isHidden = false,
-    query,
-    named = -1,
-    isLikely = () => true,
-  }: HighlightOptions = {},
+  { query, onClose, isLoading = false }: HighlightOptions,
 ) {
   const listId = useId();
   const [highlighted, setHighlighted] = useState(0);
   const [last, setLast] = useState({ count, query });
   if (count !== last.count || query !== last.query) {
     setLast({ count, query });
-    setHighlighted(0); // a long list has the same length for every query
+    setHighlighted(0);
   }
 
-  const changedAt = useRef(0);
-  useEffect(() => {
-    changedAt.current = performance.now();
-  }, [query, isLoading]);
-
-  const waitingKey = useRef<KeyboardEvent>(null);
   const takeKey = useEffectEvent((event: KeyboardEvent) => {
-    waitingKey.current = null; // the text goes on
     if (event.isComposing || event.keyCode === 229) return;
     if (event.key === 'Escape') onClose?.();
-    if (event.key === 'ArrowDown') setHighlighted((index) => Math.max(0, Math.min(index + 1, count - 1)));
-    else if (event.key === 'ArrowUp') setHighlighted((index) => Math.max(0, index - 1));
-    else if (event.key === 'Enter' && isLoading && highlighted === 0) waitingKey.current = event;
-    else if (event.key === 'Enter' && count > 0) {
-      const isRead = highlighted > 0 || event.timeStamp - changedAt.current > READING_TIME_MS;
-      if (isRead || isLikely(highlighted)) onChoose(highlighted);
-    } else return;
+    if (event.key === 'Enter' && count === 0 && isLoading) return event.preventDefault();
+    if (count === 0) return;
+    if (event.key === 'ArrowDown') setHighlighted(Math.min(highlighted + 1, count - 1));
+    else if (event.key === 'ArrowUp') setHighlighted(Math.max(0, highlighted - 1));
+    else if (event.key === 'Enter') onChoose(highlighted);
+    else return;
     event.preventDefault();
   });
   useEffect(() => {
-    if (isHidden) return;
     const listen = (event: KeyboardEvent) => takeKey(event);
     window.addEventListener('keydown', listen, true);
     return () => window.removeEventListener('keydown', listen, true);
-  }, [isHidden]);
-
-  const takeWaitingKey = useEffectEvent((event: KeyboardEvent) => {
-    if (named >= 0) onChoose(named);
-    else if (count === 0) event.target?.dispatchEvent(new KeyboardEvent(event.type, event)); // it belongs to the field
-  });
-  useEffect(() => {
-    const event = waitingKey.current;
-    if (!event || isLoading) return;
-    waitingKey.current = null;
-    takeWaitingKey(event);
-  }, [isLoading]);
+  }, []);
 
   /** Props of an entry: it scrolls into view when highlighted, and is highlighted on hover. */
   const entryProps = (index: number) => ({

@@ -80,10 +80,11 @@ function ChoiceList<Item>({
   const listId = useId();
   const groups = find(query).filter(({ items }) => items.length > 0);
   const offered = groups.flatMap(({ items }) => items.filter((item) => !toChoice(item).isOff));
-  const { entryProps, activeId } = useHighlight(offered.length, (index) => {
+  const choose = (index: number) => {
     const item = offered[index];
     if (item) onChoose(item);
-  });
+  };
+  const { entryProps, activeId } = useHighlight(offered.length, choose, { query });
 
   return (
     <>
