@@ -56,3 +56,9 @@ test.each([
   const mentioned = { notes, skills: ['Thank-you', 'Thank-you note', 'Plan B'] };
   expect(plain(render(<>{drawSentText(text, mentioned)}</>).container.innerHTML)).toBe(expected);
 });
+
+test('a sent log has no chips', () => {
+  const log = 'GET /api 200\n'.repeat(2000);
+  const { container } = render(<>{drawSentText(log, { notes: [], skills: ['api'] })}</>);
+  expect([container.innerHTML, container.children.length]).toEqual([log, 0]);
+});

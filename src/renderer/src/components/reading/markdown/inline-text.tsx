@@ -75,10 +75,15 @@ interface Mentioned {
   skills: string[];
 }
 
+/** In characters. In a longer text, such as a log, each "/api" would be a chip: ten thousands hold up a screen reader. */
+const LONGEST_WITH_CHIPS = 20_000;
+
 /** The text of a sent message: highlights and chips. In a script without blanks a name may also begin right behind a letter. */
 export function drawSentText(text: string, mentioned: Mentioned): ReactNode {
+  const pieces = splitHighlight(text);
+  if (text.length > LONGEST_WITH_CHIPS) return join(pieces);
   const chips = sentChips(mentioned);
-  return join(inTexts(splitHighlight(text), (piece) => splitInlineChips(piece, chips)));
+  return join(inTexts(pieces, (piece) => splitInlineChips(piece, chips)));
 }
 
 function sentChips({ notes, skills }: Mentioned): RegExp {
