@@ -169,6 +169,17 @@ test('two clicks on "Save" add one memory, and the category stays for the next',
   expect(screen.getByRole('combobox')).toHaveProperty('value', 'preference');
 });
 
+test('whoever adds a memory that the model is not told is told so', async () => {
+  cleanup();
+  bridge.play({ memoryGetConfig: async () => ({ ...DEFAULT_MEMORY_SYSTEM_CONFIG, enabled: false }) });
+  await open();
+  await press('Add Memory');
+  type(screen.getByRole('combobox'), 'general');
+  expect(screen.getByText(/^The assistant will not know this/)).toBeTruthy();
+  type(screen.getByRole('combobox'), 'preference');
+  expect(screen.queryByText(/^The assistant will not know this/)).toBeNull();
+});
+
 test('a change reads only the changed memory, which then comes first', async () => {
   bridge.play({ memoryToggle: async () => memory('c', { enabled: false }) });
   await press('Disable', 1);

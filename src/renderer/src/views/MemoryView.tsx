@@ -97,7 +97,14 @@ export function MemoryView({ models, onOpenConversation }: MemoryViewProps) {
               <StatusStrip status={status} />
               <DreamPanel dream={dream} isMemoryOn={status.enabled} />
               <RecallTest recall={recall} isMemoryOn={status.enabled} />
-              {draft.isOpen && <AddMemoryForm draft={draft} textRef={newText} opener={addButton} />}
+              {draft.isOpen && (
+                <AddMemoryForm
+                  draft={draft}
+                  isMemoryOn={config?.enabled !== false}
+                  textRef={newText}
+                  opener={addButton}
+                />
+              )}
             </MemoryLibrary>
           </>
         )}

@@ -12,14 +12,18 @@ import type { useMemoryDraft } from './useMemoryDraft';
 
 const CATEGORIES = ['general', 'project', 'todo', 'fleeting', 'daily', 'preference'];
 
+/** The one whose memories the model is told while Vector Memory is off. */
+const ALWAYS_TOLD = 'preference';
+
 interface AddMemoryFormProps {
   draft: ReturnType<typeof useMemoryDraft>;
+  isMemoryOn: boolean;
   textRef: RefObject<HTMLTextAreaElement | null>;
   /** Gets the focus when the form closes. */
   opener: RefObject<HTMLElement | null>;
 }
 
-export function AddMemoryForm({ draft, textRef, opener }: AddMemoryFormProps) {
+export function AddMemoryForm({ draft, isMemoryOn, textRef, opener }: AddMemoryFormProps) {
   const language = useLanguage();
   const text = MEMORY_TEXT[language];
   useEffect(() => focusEnd(textRef.current), [textRef]);
@@ -64,6 +68,11 @@ export function AddMemoryForm({ draft, textRef, opener }: AddMemoryFormProps) {
           {text.save}
         </Button>
       </div>
+      {!isMemoryOn && draft.category !== ALWAYS_TOLD && (
+        <p role="status" className="text-xs text-warning">
+          {text.notTold}
+        </p>
+      )}
     </section>
   );
 }

@@ -68,6 +68,7 @@ const en = {
   dreamSkipped: 'skipped (already running or not configured)',
 
   category: 'Category',
+  notTold: 'The assistant will not know this. Choose “Preference”, and it is told in every conversation.',
   isGone: 'This memory does not exist any more.',
   deleted: 'Memory deleted',
   locale: 'en-US',
@@ -139,6 +140,7 @@ const zh: MemoryTexts = {
   dreamSkipped: '跳过（已在运行或未配置）',
 
   category: '分类',
+  notTold: '助手不会知道这条记忆。选择「偏好」，就会在每次对话中告诉助手。',
   isGone: '这条记忆已不存在。',
   deleted: '记忆已删除',
   locale: 'zh-CN',
