@@ -24,13 +24,13 @@ const pass = (ms: number) =>
   });
 const happen = (event: VaultFileEvent) => act(() => report(event));
 
-test('the last three changes are shown, each until its time is over', () => {
+test('the last three changes are shown, each until its time is over, and what is new stands last', () => {
   for (const name of ['one', 'two', 'three'])
     happen({ type: 'create', path: `Inbox/${name}.md`, itemType: 'file' });
   pass(2000);
   happen({ type: 'delete', path: 'Old', itemType: 'dir' });
   happen({ type: 'create', path: 'Memory/tea.md', itemType: 'file', isSilent: true });
-  expect(cards()).toEqual(['NewFileInbox/two.md', 'NewFileInbox/three.md', 'RemovedFolderOld']);
+  expect(cards()).toEqual(['NewFileInbox/two.md', 'RemovedFolderOld', 'NewFileInbox/three.md']);
   pass(1700);
   expect(cards()).toEqual(['RemovedFolderOld']);
   pass(2000);

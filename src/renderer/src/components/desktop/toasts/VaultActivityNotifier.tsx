@@ -18,7 +18,7 @@ export function VaultActivityNotifier({ view }: { view: TabId }) {
       window.api.onVaultFileEvent((event) => {
         if (event.isSilent) return;
         const activity = { ...event, id: randomId() };
-        setActivities((all) => [...all, activity].slice(-MOST_CARDS));
+        setActivities((all) => add(all, activity).slice(-MOST_CARDS));
       }),
     [],
   );
@@ -32,6 +32,12 @@ export function VaultActivityNotifier({ view }: { view: TabId }) {
     </div>,
     document.body,
   );
+}
+
+/** Removals are reported late: after a note was renamed, its new name stands last. */
+function add(all: Activity[], activity: Activity): Activity[] {
+  const isLate = activity.type === 'delete' && all.at(-1)?.type === 'create';
+  return all.toSpliced(isLate ? -1 : all.length, 0, activity);
 }
 
 const randomId = () => Array.from({ length: 7 }, () => Math.floor(Math.random() * 36).toString(36)).join('');
