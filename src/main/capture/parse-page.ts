@@ -1,98 +1,79 @@
-import { parseHTML } from 'linkedom';
-
+import { buildPage } from './build-page';
 import { removeHiddenParts } from './hidden-parts';
-import { markQuestions } from './opened-parts';
-import { type Page, type PageElement, rename, words } from './page-element';
-import { removeMenus } from './remove-menus';
-import { showSigns } from './show-signs';
+import { boxAround, type Page, type PageElement, rename, words } from './page-element';
 import { simplifyTable } from './simplify-table';
 
-const BLOCKS = 'p, div, li, dt, dd, td, th, h1, h2, h3, h4, h5, h6, blockquote, figcaption, pre, section, br';
-const IN_LINE = 'a, b, del, ins, label, s, small, span, strong, time';
+const BLOCKS =
+  'p, div, li, dt, dd, td, th, h1, h2, h3, h4, h5, h6, blockquote, figcaption, pre, section, article, br';
+const IN_LINE = 'a, b, button, del, ins, label, s, small, span, strong, time';
 /** What its own style strikes through. No mark can stand around cells and points of a list, only in them. */
 const STRUCK =
   '[style*=line-through]:not(table, thead, tbody, tr, ul, ol), :is([style*=line-through], del, s, strike) :is(td, th, li)';
 /** No word goes on like this, unlike "<b>H</b>ello". */
-const NEW_WORD = /\p{N}[\p{L}\p{N}$€£¥]|[\p{L}€%]\d|\p{Ll}\p{Lu}/u;
+const NEW_WORD = /\p{N}[\p{L}\p{N}\p{Sc}]|[\p{L}€%°]\d|[€%]\p{L}|\p{L}\p{Sc}|\p{Ll}\p{Lu}/u;
 /** "49 €" for cents, a power or a footnote, but neither "st" nor small print. */
 const RAISED = /^(?:[^\p{L}[]|[knx])+$/u;
 const TEXT_NODE = 3;
 
-/** They name the texts below them, and are no menu. */
-const TABS = 'a:is([role=tab], [data-toggle=tab], [data-bs-toggle=tab])';
-
 /** Where pages keep the address of an image that a script shows when somebody scrolls to it. */
 const LAZY_SOURCES = ['data-src', 'data-original', 'data-actualsrc', 'data-lazy-src'];
 
-/** Some shops name a price only in the button or the list that orders something. */
-const AMOUNT = /\d[.,]\d\d(?!\d)|(?:[$€£¥₹]|CHF|EUR|USD|GBP) ?\d|\d ?(?:[€元]|CHF|EUR|USD|GBP)/;
-
-/** The extraction takes eight times as long for twice the depth. Hardly any page has more than 50 levels. */
-const MAX_DEPTH = 200;
-
-/** The first tag of a page, or a comment: some hold other such tags for old browsers. */
-const HTML_START = /<!--(?:-?>|[^]*?(?:--!?>|$))|<html[\s>]/gi;
-
-/** A page without that tag may have it in a script. */
-const CONTENT = /<(?:head|title|meta|script|body|div|p)[\s>]/i;
-
-/** A second alphabet that models read and no screen shows. Some flags end with its letters. */
-const UNSEEN_LETTERS =
-  /(\u{1F3F4}[\u{E0000}-\u{E007F}]+)|[\u{E0000}-\u{E007F}]+|&#(?:x0*e00[0-7][\da-f]|0*917(?:5\d\d|6[0-3]\d));?/giu;
+/** Menus are marked as such, but so are some rows of tabs. The names of the tabs belong to the texts below them. */
+const SILENT =
+  'nav:not(:has([role=tablist])), [role=navigation], style, noscript, template, object, input, body title, pre button';
+/** A longer list names countries or years. */
+const MOST_CHOICES = 30;
 
 const CONTENT_BOXES = 'main, app-root, div:is([role=main], #app, #root, #__next, #__nuxt, #main, #content)';
 const LOADING =
   /\b(?:loading|lädt|(?:wird|werden) geladen|chargement|cargando|caricamento)\b.*(?:…|\.{3})|加载中|正在加载|载入中/i;
 const LONGEST_HINT = 100;
 
-/** Makes the URLs of links and images absolute, because they are opened from a note, not from their site. */
-export function parsePage(source: string, url: string): Page {
-  const html = source.replace(UNSEEN_LETTERS, '$1');
-  // The parser takes whatever tag comes first for the page, e.g. that of a filing which holds it.
-  const start = [...html.matchAll(HTML_START)].find(([tag]) => !tag.startsWith('<!'))?.index ?? 0;
-  const text = CONTENT.test(html.slice(0, start)) ? html : html.slice(start);
-  // It adds no missing <html>, <head> and <body>, which HTML leaves to the browser.
-  const isWhole = ['html', 'head', 'body'].every((tag) => new RegExp(`<${tag}[\\s>]`, 'i').test(text));
-  const content = isWhole ? '' : text.replace(/<\/?(?:html|head|body)(?:\s[^<>]*)?>/gi, '');
-  const { document } = parseHTML(isWhole ? text : `<html><body>${content}</body></html>`);
-  document.title ||= document.querySelector('title:not(svg *)')?.textContent ?? ''; // the page may have no <head>
-  for (const script of document.querySelectorAll('body script')) document.head.append(script); // may name the author
+/** Makes text of whatever a page shows, and its addresses absolute: they are opened from a note, not from their site. */
+export function parsePage(html: string, url: string): Page {
+  // A filing begins with lines on itself.
+  const document = buildPage(html.replace(/^\s*<DOCUMENT>[^]*?<TEXT>/, ''));
+  const { body } = document;
+  document.title ||= document.querySelector('title:not(svg *)')?.textContent ?? '';
+  for (const script of body.querySelectorAll('script')) document.head.append(script); // may name the author
   insertLateParts(document);
   removeHiddenParts(document);
-  for (const part of document.querySelectorAll(STRUCK)) {
+  showPictures(body);
+  for (const box of body.querySelectorAll('li input[type=checkbox]:is([checked], [disabled])')) {
+    box.replaceWith(box.hasAttribute('checked') ? '[x] ' : '[ ] '); // a thing to do
+  }
+  for (const part of document.querySelectorAll(SILENT)) part.remove();
+  for (const part of body.querySelectorAll(STRUCK)) {
     const struck = document.createElement('s');
     struck.append(...part.childNodes);
     part.append(struck);
   }
-  for (const tab of document.querySelectorAll(TABS)) rename(tab, 'span');
-  for (const style of document.querySelectorAll('style')) style.remove();
-  showSigns(document.body);
-  for (const title of document.querySelectorAll('body title')) title.remove(); // no visible text
-  showWhatScriptsWouldShow(document);
-  markQuestions(document.body);
-  for (const button of document.querySelectorAll('pre button')) button.remove(); // it copies the code
-  document.querySelectorAll('table').forEach(simplifyTable);
-  const base = absolute(document.querySelector('base[href]')?.getAttribute('href') ?? '', url);
-  for (const [selector, attribute] of [
-    ['a[href]', 'href'],
-    ['img[src]', 'src'],
-  ] as const) {
-    for (const element of document.querySelectorAll(selector)) {
-      const address = element.getAttribute(attribute) ?? '';
-      if (!address.startsWith('#')) element.setAttribute(attribute, absolute(address, base));
-    }
+  for (const question of body.querySelectorAll('summary')) rename(question, 'div');
+  for (const field of body.querySelectorAll('select')) {
+    const choices = field.querySelectorAll('option');
+    for (const choice of choices) rename(choice, 'li');
+    if (choices.length > 1 && choices.length <= MOST_CHOICES) rename(field, 'ul');
+    else field.remove();
   }
-  removeMenus(document.body, absolute('/', base));
+  body.querySelectorAll('table').forEach(simplifyTable);
+  const base = absolute(document.querySelector('base[href]')?.getAttribute('href') ?? '', url);
+  for (const part of body.querySelectorAll('a[href], img[src]')) {
+    const name = part.matches('a') ? 'href' : 'src';
+    const address = part.getAttribute(name) ?? '';
+    if (!address.startsWith('#')) part.setAttribute(name, absolute(address, base));
+    // A link that says nothing is the mark beside a heading, or an icon.
+    if (part.matches('a') && !/[\p{L}\p{N}]/u.test(part.textContent) && !part.querySelector('img'))
+      part.remove();
+  }
   // Without white space between them, the text content would glue the words of neighbouring blocks together.
-  for (const block of document.querySelectorAll(BLOCKS)) {
+  for (const block of body.querySelectorAll(BLOCKS)) {
     if (!block.nextSibling?.textContent?.startsWith('\n')) block.after('\n'); // in code a second one would show
   }
-  for (const line of document.querySelectorAll('pre div')) {
+  for (const line of body.querySelectorAll('pre div')) {
     if (/[^\n]$/.test(line.previousSibling?.textContent ?? '')) line.before('\n');
   }
-  keepHeights(document.body);
-  separateWords(document.body);
-  limitDepth(document.body);
+  keepHeights(body);
+  separateWords(body);
   return document;
 }
 
@@ -122,6 +103,31 @@ export function awaitsScripts(page: Page): boolean {
   );
 }
 
+/** Images that load later, formulas and icons, e.g. the tick in a table of prices. */
+function showPictures(body: PageElement): void {
+  for (const image of body.querySelectorAll('img')) {
+    const [first = ''] = (image.getAttribute('srcset') ?? '').trim().split(/\s/);
+    const source = LAZY_SOURCES.map((name) => image.getAttribute(name)).find((value) =>
+      /[./]/.test(value ?? ''),
+    );
+    if (source || (first && !image.getAttribute('src'))) image.setAttribute('src', source ?? first);
+  }
+  for (const formula of body.querySelectorAll('annotation[encoding="application/x-tex"]')) {
+    const code = body.ownerDocument.createElement('code');
+    code.textContent = words(formula.textContent);
+    (formula.closest('.katex, mjx-container') ?? formula.closest('math'))?.replaceWith(code);
+  }
+  for (const icon of body.querySelectorAll('svg, i:empty, [role=img]:not(img)')) {
+    const label = icon.getAttribute('aria-label') ?? icon.querySelector('title')?.textContent ?? '';
+    const box = boxAround(icon);
+    const isAlone = box !== icon && words(box.textContent) === words(icon.textContent);
+    // Alone in a cell, it answers. Alone in a link, it says what everybody knows.
+    if (isAlone && box.matches('td'))
+      icon.replaceWith(label || (icon.getAttribute('class') ?? '').split(' ').at(-1));
+    else icon.replaceWith(isAlone && box.matches('a, button') ? '' : ` ${words(label)} `);
+  }
+}
+
 /** Raises the digits of cents, minutes, powers and footnotes, and lowers those that would join a number: "2⁴⁹ €", not "249 €". */
 function keepHeights(body: PageElement): void {
   for (const part of body.querySelectorAll('sup, sub')) {
@@ -147,34 +153,8 @@ function separateWords(body: PageElement): void {
     const isText = before?.nodeType === TEXT_NODE;
     const edge =
       isText || before?.matches?.(IN_LINE) ? before.textContent.slice(-1) + part.textContent.slice(0, 1) : '';
-    const isNew = (isText || part.matches('sup') ? /\d\d/ : NEW_WORD).test(edge); // "2" and a small "49"
-    if ((part.matches('label') || isNew) && !part.closest('pre, code')) part.before(' ');
-  }
-}
-
-/** Keeps the content of boxes that are nested too deeply, but not the boxes. */
-function limitDepth(body: PageElement): void {
-  const depths = new Map([[body, 0]]);
-  for (const element of body.querySelectorAll('*')) {
-    const depth = (depths.get(element.parentElement) ?? 0) + 1;
-    if (depth > MAX_DEPTH && element.matches('div, span')) element.replaceWith(...element.childNodes);
-    else depths.set(element, depth);
-  }
-}
-
-function showWhatScriptsWouldShow(document: Page): void {
-  for (const image of document.querySelectorAll('img')) {
-    const [first = ''] = (image.getAttribute('srcset') ?? '').trim().split(/\s/);
-    const source = LAZY_SOURCES.map((name) => image.getAttribute(name)).find((value) =>
-      /[./]/.test(value ?? ''),
-    );
-    if (source || (first && !image.getAttribute('src'))) image.setAttribute('src', source ?? first);
-    for (const name of LAZY_SOURCES) image.removeAttribute(name); // the extraction would copy them once more, as they are
-  }
-  for (const field of document.querySelectorAll('button, select')) {
-    if (!AMOUNT.test(field.textContent)) continue;
-    for (const option of field.querySelectorAll('option')) rename(option, 'li');
-    rename(field, field.matches('select') ? 'ul' : 'span');
+    const isNew = (isText || part.matches('sup') ? /[\p{Ll}\d]\d/u : NEW_WORD).test(edge); // "2" and a small "49"
+    if ((part.matches('label, button') || isNew) && !part.closest('pre, code')) part.before(' ');
   }
 }
 

@@ -1,0 +1,31 @@
+import { parseHTML } from 'linkedom';
+import { type DefaultTreeAdapterTypes, parse } from 'parse5';
+
+import type { Page, PageElement } from './page-element';
+
+/** The extraction takes eight times as long for twice the depth. Hardly any page has more than 50 levels. */
+const MAX_DEPTH = 200;
+
+/** A second alphabet that models read and no screen shows. Some flags end with its letters. */
+const UNSEEN_LETTERS = /(\u{1F3F4}[\u{E0000}-\u{E007F}]+)|[\u{E0000}-\u{E007F}]+/gu;
+
+/** Builds the tree of a page as browsers do, however broken its HTML is. Of what is nested too deeply, only the text is left. */
+export function buildPage(html: string): Page {
+  const { document } = parseHTML('');
+  type Waiting = { node: DefaultTreeAdapterTypes.Node; parent: PageElement; depth: number };
+  const waiting: Waiting[] = [{ node: parse(html), parent: document as unknown as PageElement, depth: 0 }];
+  for (let next = waiting.pop(); next; next = waiting.pop()) {
+    const { node, depth } = next;
+    let { parent } = next;
+    if ('value' in node) parent.append(node.value.replace(UNSEEN_LETTERS, '$1'));
+    else if ('data' in node) parent.append(document.createComment(node.data));
+    else if ('tagName' in node && depth <= MAX_DEPTH) {
+      const element = document.createElement(node.tagName);
+      for (const { name, value } of node.attrs) element.setAttribute(name, value);
+      parent = parent.appendChild(element);
+    }
+    if (!('childNodes' in node)) continue;
+    for (const child of node.childNodes.toReversed()) waiting.push({ node: child, parent, depth: depth + 1 });
+  }
+  return document;
+}
