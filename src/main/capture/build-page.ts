@@ -4,7 +4,7 @@ import { type DefaultTreeAdapterTypes, parse } from 'parse5';
 import type { Page, PageElement } from './page-element';
 
 /** The extraction takes eight times as long for twice the depth. Hardly any page has more than 50 levels. */
-const MAX_DEPTH = 200;
+const MAX_DEPTH = 100;
 
 /** A second alphabet that models read and no screen shows. Some flags end with its letters. */
 const UNSEEN_LETTERS = /(\u{1F3F4}[\u{E0000}-\u{E007F}]+)|[\u{E0000}-\u{E007F}]+/gu;

@@ -348,16 +348,26 @@ test.each([
   expect(htmlToMarkdown(extractArticle(`<title>Lido</title>${body}`, URL).contentHtml)).toMatch(expected);
 });
 
-test('where nothing is marked, a short text stands with its whole page, from the box of its heading on', () => {
-  const page = `<title>Flat</title><div><a href="/"><img src="logo.png"></a> Call us</div><div><img src="room.jpg"></div>${news}
-    <div><p>12 May</p><h1>Flat</h1><p>Three rooms with a view of the lake.</p></div><div><div>Rent</div><div>1,180 €</div></div>`;
+test('where nothing is marked, a short text stands with its whole page, without the menus around it', () => {
+  const page = `<title>Flat</title><p>We use cookies.</p><div><a href="/"><img src="logo.png"></a> Call us</div><img src="room.jpg">
+    <div><p>12 May</p><h1>Flat</h1><p>Three rooms with a view of the lake.</p></div><div><div>Rent</div><div>1,180 €</div></div>${news}`;
   const { contentHtml, restHtml = '' } = extractArticle(page, URL);
   expect(htmlToMarkdown(contentHtml)).toMatch(
     /^!\[\]\(\S+room\.jpg\)\s+12 May\s+Three rooms with a view of the lake\.\s+Rent\s+1,180 €$/,
   );
-  expect(htmlToMarkdown(restHtml)).toMatch(/logo\.png\S+ Call us\s+### More\s+- +\[Ada wins the cup/);
-  const list = extractArticle(`<title>News</title>${news}`, URL);
-  expect(list.textContent).toContain('Ada wins the cup');
+  expect(htmlToMarkdown(restHtml)).toMatch(
+    /^We use cookies\.\s+\S+logo\.png\S+ Call us\s+### More\s+- +\[Ada wins the cup/,
+  );
+  expect(extractArticle(`<title>News</title>${news}`, URL).textContent).toContain('Ada wins the cup');
+});
+
+test('an article begins below its languages and the path that leads to it', () => {
+  const languages = Array.from(
+    { length: 9 },
+    (_, i) => `<li><a href="https://${i}.org/">Language ${i}</a></li>`,
+  );
+  const page = `<title>Lido</title><main><div><a href="/">Home</a> › Baths</div><header><h1>Lido</h1><ul>${languages.join('')}</ul></header><p>${sentence}</p></main>`;
+  expect(extractArticle(page, URL).textContent).toBe(sentence.trim());
 });
 
 test('where nothing is marked, a long text stands in the box around it', () => {

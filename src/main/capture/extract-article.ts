@@ -37,6 +37,7 @@ const CONTENT_SELECTORS = [
 const PLACE = 'data-place';
 /** Tokens. A shorter text may be the preface of what people look for, e.g. a table of prices. */
 const LONG_TEXT = 600;
+const START_PAGE = /^\w+:\/\/[^/]+\/$/;
 const GROUPS = 'aside, div, dl, footer, header, ol, p, section, table, ul';
 
 /** Falls back to selectors, at worst to the whole body. No script of the page runs, and nothing else is loaded. */
@@ -56,22 +57,25 @@ export function extractWithReadability(html: string, url: string): ExtractedArti
     const page = parsePage(html, url);
     const isUnfinished = awaitsScripts(page);
     const whole = page.body.cloneNode(true) as PageElement;
+    const parts = whole.querySelectorAll('*');
     for (const [index, part] of page.body.querySelectorAll('*').entries()) part.setAttribute(PLACE, index);
-    const found = new Readability(page, {
+    const article = new Readability(page, {
       serializer: (element) => element as unknown as PageElement,
     }).parse();
-    if (!found?.content || !found.textContent?.trim()) return null;
+    if (!article?.content || !article.textContent?.trim()) return null;
 
-    const title = found.title || 'Untitled';
-    const main = findMarkedPart(whole) ?? findBoxAround(found.content, whole);
-    if (main !== whole) main.remove();
-    const lists = main === whole && isMostlyLinks(whole) ? [] : takeLinkLists(whole);
-    const rest = (main === whole ? [takeStart(whole), ...lists] : [whole]).filter(textLength);
+    const text = Array.from<PageElement>(article.content.querySelectorAll(`[${PLACE}]`)).map(
+      (part): PageElement => parts[part.getAttribute(PLACE)],
+    );
+    const isLong = estimateTokens(words(article.textContent)) > LONG_TEXT;
+    const main = findMarkedPart(whole) ?? (isLong ? findBoxAround(text) : whole);
+    const rest = takeRest(whole, main, text);
+    const title = article.title || 'Untitled';
     for (const heading of main.querySelectorAll('h1')) {
       if (title.includes(words(heading.textContent))) heading.remove(); // the note has it already
     }
     const restHtml = rest.map(({ innerHTML }) => `<div>${innerHTML}</div>`).join('');
-    return { title, author: found.byline || null, ...contentOf(main), restHtml, isUnfinished };
+    return { title, author: article.byline || null, ...contentOf(main), restHtml, isUnfinished };
   } catch {
     return null;
   }
@@ -92,31 +96,42 @@ function findMarkedPart(whole: PageElement): PageElement {
   );
 }
 
-/** The smallest box around a long text, or else the whole page. */
-function findBoxAround(text: PageElement, whole: PageElement): PageElement {
-  if (estimateTokens(words(text.textContent)) <= LONG_TEXT) return whole;
-  const parts = whole.querySelectorAll('*');
-  const found = [...text.querySelectorAll(`[${PLACE}]`)];
-  const [first, last] = [found[0], found.at(-1)].map((part) => parts[part.getAttribute(PLACE)]);
-  let box = first;
-  while (!box.contains(last)) box = box.parentElement;
+function findBoxAround(parts: PageElement[]): PageElement {
+  let box = parts[0];
+  while (!box.contains(parts.at(-1))) box = box.parentElement;
   return box;
+}
+
+/** What stands elsewhere, without lists of links. Only those beside a short text follow: they may be the news. */
+function takeRest(whole: PageElement, main: PageElement, text: PageElement[]): PageElement[] {
+  const start = takeStart(main, main === whole);
+  for (const header of main.querySelectorAll('header')) takeLinkLists(header); // e.g. the languages of the article
+  if (main === whole) {
+    const lists = isMostlyLinks(whole) ? [] : takeLinkLists(whole, text);
+    return [start, ...lists].filter(textLength);
+  }
+  main.replaceWith(start);
+  takeLinkLists(whole);
+  return [whole].filter(textLength);
 }
 
 /** Links to other pages, unlike phone numbers. */
 function isMostlyLinks(part: PageElement): boolean {
-  const links = Array.from<PageElement>(part.querySelectorAll('a[href^=http]')).map(textLength);
-  return links.length > 2 && links.reduce((a, b) => a + b) > textLength(part) / 2;
+  const links = Array.from<PageElement>(part.querySelectorAll('a[href^=http]'));
+  return links.length > 2 && lengthOf(links) > textLength(part) / 2;
 }
 
+const lengthOf = (parts: PageElement[]): number => parts.reduce((sum, part) => sum + textLength(part), 0);
+
 /**
- * Takes out the parts that are mostly links, with their headings. Inner ones come first: a footer keeps the opening hours
- * beside its links.
+ * Takes out the parts beside the text that are mostly links, with their headings. Inner ones come first: a footer keeps the
+ * opening hours beside its links.
  */
-function takeLinkLists(box: PageElement): PageElement[] {
+function takeLinkLists(box: PageElement, text: PageElement[] = []): PageElement[] {
   const lists: PageElement[] = [];
+  const kept = new Set(text);
   for (const part of Array.from<PageElement>(box.querySelectorAll(GROUPS)).toReversed()) {
-    if (!isMostlyLinks(part)) continue;
+    if (kept.has(part) || !isMostlyLinks(part)) continue;
     const heading = part.previousElementSibling;
     if (heading?.matches('h2, h3, h4, h5, h6')) part.prepend(heading);
     part.remove();
@@ -126,20 +141,23 @@ function takeLinkLists(box: PageElement): PageElement[] {
 }
 
 /**
- * Takes out what stands before the article, but no pictures. The article begins with the smallest box around the heading that
- * holds a third of the text.
+ * Takes out what stands before the heading, down to the last link to the start page: the logo, or the path to the article. On
+ * a whole page any link there is one of a menu or a notice, except for a picture that opens larger.
  */
-function takeStart(whole: PageElement): PageElement {
-  const start = whole.ownerDocument.createElement('div');
-  const isPicture = (node: PageElement) =>
-    !words(node.textContent) && (node.matches?.('img') || node.querySelector?.('img:not(a img)'));
-  const length = textLength(whole);
-  let box = whole.querySelector('h1') ?? whole;
-  while (box !== whole && textLength(box) < length / 3) box = box.parentElement;
-  for (; box !== whole; box = box.parentElement) {
-    const before = Array.from<PageElement>(box.parentElement.childNodes);
-    for (const node of before.slice(0, before.indexOf(box))) if (!isPicture(node)) start.append(node);
+function takeStart(main: PageElement, isPage: boolean): PageElement {
+  const start = main.ownerDocument.createElement('div');
+  const heading = main.querySelector('h1');
+  const links = Array.from<PageElement>(main.querySelectorAll('a[href], h1'));
+  let end = links
+    .slice(0, Math.max(0, links.indexOf(heading)))
+    .findLast((link) => START_PAGE.test(link.getAttribute('href')) || (isPage && textLength(link) > 0));
+  if (!end) return start;
+  while (!end.parentElement.contains(heading)) end = end.parentElement;
+  const nodes = [end];
+  for (let box = end; box !== main; box = box.parentElement) {
+    for (let node = box.previousSibling; node; node = node.previousSibling) nodes.push(node);
   }
+  if (lengthOf(nodes) < textLength(main) / 2) for (const node of nodes) start.prepend(node);
   return start;
 }
 

@@ -20,7 +20,7 @@ const LAZY_SOURCES = ['data-src', 'data-original', 'data-actualsrc', 'data-lazy-
 
 /** Menus are marked as such, but so are some rows of tabs. The names of the tabs belong to the texts below them. */
 const SILENT =
-  'nav:not(:has([role=tablist])), [role=navigation], style, noscript, template, object, input, body title, pre button';
+  'nav:not(:has([role=tablist])), [role=navigation], style, noscript, template, object, input, body title, span:empty, pre button';
 /** A longer list names countries or years. */
 const MOST_CHOICES = 30;
 
