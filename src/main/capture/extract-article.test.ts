@@ -363,10 +363,10 @@ test('where nothing is marked, a short text stands with its whole page, without 
 
 test('an article begins below its languages and the path that leads to it', () => {
   const languages = Array.from(
-    { length: 9 },
+    { length: 11 },
     (_, i) => `<li><a href="https://${i}.org/">Language ${i}</a></li>`,
   );
-  const page = `<title>Lido</title><main><div><a href="/">Home</a> › Baths</div><header><h1>Lido</h1><ul>${languages.join('')}</ul></header><p>${sentence}</p></main>`;
+  const page = `<title>Lido</title><main><div><a href="/">Home</a> › Baths</div><header><h1>Lido</h1><div>11 languages<ul>${languages.join('')}</ul></div></header><p>${sentence}</p></main>`;
   expect(extractArticle(page, URL).textContent).toBe(sentence.trim());
 });
 

@@ -37,6 +37,8 @@ const CONTENT_SELECTORS = [
 const PLACE = 'data-place';
 /** Tokens. A shorter text may be the preface of what people look for, e.g. a table of prices. */
 const LONG_TEXT = 600;
+/** In the header of an article, a longer list is a menu, e.g. that of its languages. */
+const MOST_AUTHORS = 10;
 const START_PAGE = /^\w+:\/\/[^/]+\/$/;
 const GROUPS = 'aside, div, dl, footer, header, ol, p, section, table, ul';
 
@@ -105,7 +107,10 @@ function findBoxAround(parts: PageElement[]): PageElement {
 /** What stands elsewhere, without lists of links. Only those beside a short text follow: they may be the news. */
 function takeRest(whole: PageElement, main: PageElement, text: PageElement[]): PageElement[] {
   const start = takeStart(main, main === whole);
-  for (const header of main.querySelectorAll('header')) takeLinkLists(header); // e.g. the languages of the article
+  for (const menu of main.querySelectorAll('header :is(div, ul)')) {
+    const links = menu.querySelectorAll('a[href]').length;
+    if (links > MOST_AUTHORS && isMostlyLinks(menu) && !menu.querySelector('h1')) menu.remove();
+  }
   if (main === whole) {
     const lists = isMostlyLinks(whole) ? [] : takeLinkLists(whole, text);
     return [start, ...lists].filter(textLength);
@@ -146,11 +151,13 @@ function takeLinkLists(box: PageElement, text: PageElement[] = []): PageElement[
  */
 function takeStart(main: PageElement, isPage: boolean): PageElement {
   const start = main.ownerDocument.createElement('div');
-  const heading = main.querySelector('h1');
-  const links = Array.from<PageElement>(main.querySelectorAll('a[href], h1'));
-  let end = links
-    .slice(0, Math.max(0, links.indexOf(heading)))
-    .findLast((link) => START_PAGE.test(link.getAttribute('href')) || (isPage && textLength(link) > 0));
+  const leadsHome = (link: PageElement) => START_PAGE.test(link.getAttribute('href') ?? '');
+  const headings = [...main.querySelectorAll('h1'), ...main.querySelectorAll('h2, h3')];
+  const heading = headings.find((one) => !Array.from<PageElement>(one.querySelectorAll('a')).some(leadsHome)); // unlike the name of the site
+  const parts = Array.from<PageElement>(main.querySelectorAll('*'));
+  let end = parts
+    .slice(0, Math.max(0, parts.indexOf(heading)))
+    .findLast((part) => part.matches('a[href]') && (leadsHome(part) || (isPage && textLength(part) > 0)));
   if (!end) return start;
   while (!end.parentElement.contains(heading)) end = end.parentElement;
   const nodes = [end];

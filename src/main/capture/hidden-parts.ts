@@ -42,7 +42,8 @@ function findHidden(page: Page): Set<PageElement> {
   const closed = new Set([...page.body.querySelectorAll(CLOSED), ...findHiddenByStyles(page)]);
   for (const part of page.body.querySelectorAll('[style]')) {
     const style = part.getAttribute('style') ?? '';
-    if (NOT_DISPLAYED.test(style) || UNSEEN.test(style)) closed.add(part);
+    const isWaiting = /animation|transform/i.test(style); // until somebody scrolls there
+    if (NOT_DISPLAYED.test(style) || (UNSEEN.test(style) && !isWaiting)) closed.add(part);
     else if (DISPLAYED.test(style)) closed.delete(part); // by a script, whatever else the page says
   }
   return closed;
