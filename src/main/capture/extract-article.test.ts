@@ -370,6 +370,12 @@ test('an article begins below its languages and the path that leads to it', () =
   expect(extractArticle(page, URL).textContent).toBe(sentence.trim());
 });
 
+test('a long plain text keeps its lines', () => {
+  const lines = 'if a:\n  b\n'.repeat(500).trim();
+  const { contentHtml } = extractArticle(`<html><body><pre><code>${lines}</code></pre></body></html>`, URL);
+  expect(htmlToMarkdown(contentHtml)).toBe(`\`\`\`\n${lines}\n\`\`\``);
+});
+
 test('where nothing is marked, a long text stands in the box around it', () => {
   const page = `<title>Bread</title><div>Open 9 to 18</div><div>${about.repeat(2)}<ul><li>Flour, 500 g</li></ul></div>${news}`;
   const { textContent, restHtml = '' } = extractArticle(page, URL);

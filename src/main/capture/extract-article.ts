@@ -70,7 +70,7 @@ export function extractWithReadability(html: string, url: string): ExtractedArti
       (part): PageElement => parts[part.getAttribute(PLACE)],
     );
     const isLong = estimateTokens(words(article.textContent)) > LONG_TEXT;
-    const main = findMarkedPart(whole) ?? (isLong ? findBoxAround(text) : whole);
+    const main = findMarkedPart(whole) ?? (isLong ? findBoxAround(text, findHeading(whole)) : whole);
     const rest = takeRest(whole, main, text);
     const title = article.title || 'Untitled';
     for (const heading of main.querySelectorAll('h1')) {
@@ -98,11 +98,21 @@ function findMarkedPart(whole: PageElement): PageElement {
   );
 }
 
-function findBoxAround(parts: PageElement[]): PageElement {
-  let box = parts[0];
-  while (!box.contains(parts.at(-1))) box = box.parentElement;
-  return box;
+/** The smallest box around a long text, and around its heading, unless that adds much. The date often stands beside it. */
+function findBoxAround(text: PageElement[], heading?: PageElement): PageElement {
+  let box = text[0];
+  while (!box.contains(text.at(-1))) box = box.parentElement;
+  let outer = box;
+  while (heading && !outer.contains(heading)) outer = outer.parentElement;
+  return textLength(outer) < textLength(box) * 1.5 ? outer : box;
 }
+
+/** Unlike the name of the site. */
+const findHeading = (part: PageElement): PageElement =>
+  [...part.querySelectorAll('h1'), ...part.querySelectorAll('h2, h3')].find(
+    (heading) => !Array.from<PageElement>(heading.querySelectorAll('a')).some(leadsHome),
+  );
+const leadsHome = (link: PageElement): boolean => START_PAGE.test(link.getAttribute('href') ?? '');
 
 /** What stands elsewhere, without lists of links. Only those beside a short text follow: they may be the news. */
 function takeRest(whole: PageElement, main: PageElement, text: PageElement[]): PageElement[] {
@@ -151,9 +161,7 @@ function takeLinkLists(box: PageElement, text: PageElement[] = []): PageElement[
  */
 function takeStart(main: PageElement, isPage: boolean): PageElement {
   const start = main.ownerDocument.createElement('div');
-  const leadsHome = (link: PageElement) => START_PAGE.test(link.getAttribute('href') ?? '');
-  const headings = [...main.querySelectorAll('h1'), ...main.querySelectorAll('h2, h3')];
-  const heading = headings.find((one) => !Array.from<PageElement>(one.querySelectorAll('a')).some(leadsHome)); // unlike the name of the site
+  const heading = findHeading(main);
   const parts = Array.from<PageElement>(main.querySelectorAll('*'));
   let end = parts
     .slice(0, Math.max(0, parts.indexOf(heading)))
@@ -192,10 +200,10 @@ export function extractWithSelectors(html: string, url: string): ExtractedArticl
   };
 }
 
-const contentOf = ({ innerHTML, textContent }: PageElement) => {
-  const text = textContent.trim();
+const contentOf = (part: PageElement) => {
+  const text = part.textContent.trim();
   return {
-    contentHtml: innerHTML,
+    contentHtml: part.matches('body') ? part.innerHTML : part.outerHTML, // may be a <pre> or a list
     textContent: text,
     excerpt: excerptOf(text),
     wordCount: countAllWords(text),
