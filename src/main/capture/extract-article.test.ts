@@ -163,7 +163,7 @@ test.each([
   ],
   [
     'prices and formulas that are hidden from screen readers',
-    `<main>${about}<p><span aria-hidden="true">★</span><span aria-hidden="true">★</span> <span>$12.99</span> <b aria-hidden="true">6.50</b> <span class="katex"><math><mi>a</mi>
+    `<main>${about}<p><span aria-hidden="true">★</span><span aria-hidden="true">★</span> <span>$12.99</span><span aria-hidden="true"><i>$</i><i>12</i>.99</span> <b aria-hidden="true">6.50</b> <span class="katex"><math><mi>a</mi>
       <annotation encoding="application/x-tex">\\frac{a}{b}</annotation></math><span aria-hidden="true">ab</span></span></p></main>`,
     /reader\.\s+★★ \$12\.99 +\*\*6\.50\*\* `\\frac\{a\}\{b\}`$/,
   ],

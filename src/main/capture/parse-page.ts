@@ -1,6 +1,6 @@
 import { buildPage } from './build-page';
 import { removeHiddenParts } from './hidden-parts';
-import { boxAround, type Page, type PageElement, rename, words } from './page-element';
+import { boxAround, type Page, type PageElement, rename, withoutSpaces, words } from './page-element';
 import { simplifyTable } from './simplify-table';
 
 const BLOCKS =
@@ -43,6 +43,11 @@ export function parsePage(html: string, url: string): Page {
     box.replaceWith(box.hasAttribute('checked') ? '[x] ' : '[ ] '); // a thing to do
   }
   for (const part of document.querySelectorAll(SILENT)) part.remove();
+  for (const part of body.querySelectorAll('[aria-hidden=true]')) {
+    const twin = part.previousElementSibling; // e.g. a price that stands there once more to be read aloud
+    const isCopy = twin && withoutSpaces(twin.textContent) === withoutSpaces(part.textContent);
+    if (isCopy && !twin.matches('[aria-hidden=true]')) part.remove();
+  }
   for (const part of body.querySelectorAll(STRUCK)) {
     const struck = document.createElement('s');
     struck.append(...part.childNodes);
