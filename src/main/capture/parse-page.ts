@@ -31,7 +31,7 @@ const LONGEST_HINT = 100;
 
 /** Makes text of whatever a page shows, and its addresses absolute: they are opened from a note, not from their site. */
 export function parsePage(html: string, url: string): Page {
-  // A filing begins with lines on itself.
+  // The file of a filing begins with its type and name, before the page itself.
   const document = buildPage(html.replace(/^\s*<DOCUMENT>[^]*?<TEXT>/, ''));
   const { body } = document;
   document.title ||= document.querySelector('title:not(svg *)')?.textContent ?? '';
@@ -126,7 +126,7 @@ function showPictures(body: PageElement): void {
     const label = icon.getAttribute('aria-label') ?? icon.querySelector('title')?.textContent ?? '';
     const box = boxAround(icon);
     const isAlone = box !== icon && words(box.textContent) === words(icon.textContent);
-    // Alone in a cell, it answers. Alone in a link, it says what everybody knows.
+    // An icon that fills a cell means yes or no. One that fills a link or a button is a logo or the like.
     if (isAlone && box.matches('td'))
       icon.replaceWith(label || (icon.getAttribute('class') ?? '').split(' ').at(-1));
     else icon.replaceWith(isAlone && box.matches('a, button') ? '' : ` ${words(label)} `);
