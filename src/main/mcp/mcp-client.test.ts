@@ -104,7 +104,7 @@ test.concurrent.each(['404', '400'])(
   },
 );
 
-test.concurrent('tools have different names, and an answer tells where a file lies that it names', async () => {
+test.concurrent('tools have different names, and an answer that names a file tells the folder of the server', async () => {
   const cwd = mkdtempSync(join(tmpdir(), 'browser-'));
   const client = clientFor({ command: process.execPath, args: [SERVER, 'stdio', 'writing'], cwd });
   await client.connect();
@@ -113,8 +113,9 @@ test.concurrent('tools have different names, and an answer tells where a file li
     .filter((name) => name.endsWith('__') || /_\d$/.test(name));
   expect(names).toEqual(['mcp__my_sample____', 'mcp__my_sample_____2']);
   const { content } = await client.callTool('截图', { path: 'page.png' });
-  expect(content).toBe(`Saved to [page.png](./page.png)\n\n[Saved as ${join(cwd, 'page.png')}]`);
-  expect(await client.callTool('写入', {})).toMatchObject({ content: 'See page.txt.' });
+  expect(content).toBe(`Saved to [page.png](./page.png)\n\n[Relative paths begin in ${cwd}]`);
+  const path = join(cwd, 'tea.txt');
+  expect(await client.callTool('write', { path, content: '' })).toMatchObject({ content: 'Written.' });
 });
 
 test.concurrent('an answer without measure fails its call only', async () => {

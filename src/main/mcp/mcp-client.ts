@@ -1,3 +1,5 @@
+import { resolve } from 'node:path';
+
 import { FAILURES, errorOf, isFailure, textOf } from '../../shared/failures';
 import { isRecord, messageOf, textOr } from '../../shared/values';
 import { waitAtMost } from '../../shared/wait-at-most';
@@ -11,9 +13,11 @@ import type { McpConnection } from './mcp-connection';
 import { buildMcpToolName } from './mcp-naming';
 import { isToolSchema } from './tool-schema';
 import type { McpServerConfig, McpServerInfo, McpToolInfo } from './types';
-import { findWrittenFiles } from './written-files';
 
 const logger = log.scope('mcp');
+
+/** An answer with such a name also tells the working folder, which the agent does not know. */
+const FILE_NAME = /\S\.[a-z]\w/i;
 
 interface ToolAnswer {
   content: string;
@@ -129,13 +133,10 @@ export class McpClient {
    * `isError`. What a server on this computer takes from files is kept, as with commands.
    */
   async callTool(toolName: string, args: Record<string, unknown>): Promise<ToolAnswer> {
-    const { transport, cwd = process.cwd() } = this.#config;
-    const since = Date.now();
+    const { transport, cwd = '' } = this.#config;
     const answer = await this.#callKeepingFiles(toolName, args);
-    const written = transport === 'stdio' ? await findWrittenFiles(answer.content, cwd, since) : [];
-    return written.length === 0
-      ? answer
-      : { ...answer, content: `${answer.content}\n\n[Saved as ${written.join(', ')}]` };
+    if (transport !== 'stdio' || !FILE_NAME.test(answer.content)) return answer;
+    return { ...answer, content: `${answer.content}\n\n[Relative paths begin in ${resolve(cwd)}]` };
   }
 
   async #callKeepingFiles(toolName: string, args: Record<string, unknown>): Promise<ToolAnswer> {
