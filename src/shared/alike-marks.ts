@@ -30,7 +30,10 @@ export const plainMark = (mark: string): string => {
   return plain;
 };
 
-const MARKS_BEYOND_ASCII = /ʼ|[^\p{L}\p{N}\p{M}\s\0-\x7f]/gu;
+const MARKS_BEYOND_ASCII = new RegExp(
+  `[${SAME_MARKS.join('').replace(/[\0-\x7f]/g, '')}！-／：-＠［-｀｛-～]`,
+  'g',
+);
 
 /** "Anna’s" becomes "Anna's". */
 export const withPlainMarks = (text: string): string => text.replace(MARKS_BEYOND_ASCII, plainMark);

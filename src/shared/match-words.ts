@@ -50,8 +50,14 @@ function readAccented(): Map<string, string> {
  * What Markdown may write between two letters, where a part of them is bold or a link. Each text can be read in one way
  * alone, or a search could take for ever.
  */
-export const MARKUP = String.raw`(?:[*_\x60]|~~|==|\[\[[^[\]|]{0,300}\||\]\([^()\s]{0,2000}\)|[[\]])*`;
-export const IS_MARKUP = /[*_`~=[\]]/;
+const MARKS = String.raw`[*_\x60]|~~|==|\[\[[^[\]|]{0,300}\||\]\([^()\s]{0,2000}\)|[[\]]`;
+export const MARKUP = `(?:${MARKS})*`;
+const ALL_MARKS = new RegExp(MARKS, 'g');
+const IS_MARKUP = /[*_`~=[\]]/;
+
+/** "**Müller**’s [tea](a.md)" becomes "Muller's tea". */
+export const withoutMarkup = (text: string): string =>
+  withoutAccents(text.replace(ALL_MARKS, '')).replace(/[^\S ]/g, ' ');
 
 /** Finds a text in any case, with any accents and marks, and with Markdown: "muller" and "mueller" in "**Mü**LLER". */
 export function expressionFor(text: string, flags = 'i'): RegExp {

@@ -1,9 +1,6 @@
 import { Type } from 'typebox';
 
-import { patternOfSign } from '../../shared/alike-marks';
-import { escapeForRegExp } from '../../shared/escape-for-reg-exp';
 import { FAILURES, textOf } from '../../shared/failures';
-import { IS_MARKUP, MARKUP } from '../../shared/match-words';
 import { quoteForShell } from '../bash/shell-syntax';
 import { getVaultPath } from '../vault/current-vault';
 import { resolvePathToRead, validateVaultPath } from '../vault/files/path-validator';
@@ -17,8 +14,8 @@ const DEFAULT_MAX_RESULTS = 100;
 const MAX_RESULTS = 500;
 
 const DESCRIPTION = `Search file contents across the vault by regular expression.
-Returns matching lines as "relative/path:line: content", grouped by file.
-The pattern uses JavaScript (ECMAScript) regular expression syntax; set caseInsensitive for case-insensitive matching.
+Returns matching lines as "relative/path:line: content", grouped by file, the newest files first.
+The pattern uses JavaScript (ECMAScript) regular expression syntax; set caseInsensitive for case-insensitive matching, also without accents, marks and Markdown.
 Use glob to restrict the search to some files (e.g. "**/*.md" for all notes; "*.md" means the top folder only).
 Use this to find where a keyword/symbol/pattern appears before reading or editing. Read-only.
 Large result sets are truncated and persisted; narrow with a tighter pattern or file glob.`;
@@ -26,47 +23,19 @@ Large result sets are truncated and persisted; narrow with a tighter pattern or 
 /** Otherwise a model would report that no note holds the words. */
 const NO_FILES = 'No file was searched: none matches this glob, which heeds upper and lower case.';
 
-/** Character classes of other tools, which JavaScript would take for single characters and find nothing. */
-const POSIX_CLASSES: Record<string, string> = {
-  alpha: '\\p{L}',
-  alnum: '\\p{L}\\p{N}',
-  digit: '\\d',
-  lower: '\\p{Ll}',
-  upper: '\\p{Lu}',
-  punct: '\\p{P}\\p{S}',
-  space: '\\s',
-};
+const DIFFER = 'match but for upper and lower case, accents, marks or Markdown';
+const SECOND_LOOK_MS = 5000;
+
 const WORD = '[\\p{L}\\p{M}\\p{N}_]';
 /** "\b", which in JavaScript sees no letter in "Ä". */
 const WORD_EDGE = `(?:(?<=${WORD})(?!${WORD})|(?<!${WORD})(?=${WORD}))`;
 
-/** The syntax of an expression, such as classes, "\d", the beginning of a group, and counts; or a plain sign. */
-const PIECES =
-  /(\\s\+|\[(?:\\[^]|[^\]\\])*\]|\\(?:[pP]\{[^}]*\}|k<\w+>|\w|$)|\(\?(?:<?[=!]|<\w+>|:)|\{[\d,]*\}|[\^$.*+?()[\]{}|])|\\?([^])/gu;
-
-/** Two signs between which a part of a text may begin or end that is bold or a link: "**Budget**: 5", "去**清水寺**看". */
-const EDGE = /^(?=[^]?[\s,:;!?\u2e80-\u{3ffff}])[^]{2}$/u;
-
-/**
- * Plain signs stand for all that are alike, beside words: whoever looks for "—" alone means that dash. Words are found
- * however Markdown marks them.
- */
-function toExpression(pattern: string, flags: string): RegExp {
-  const known = pattern
-    .normalize()
-    .replace(/\[:(\w+):\]/g, (all, name: string) => POSIX_CLASSES[name] ?? all);
-  const isBeyondAscii = /[^\0-\x7f]/.test(known);
-  const hasWords = /[\p{L}\p{N}]/u.test(known.replace(/\\\w/g, ''));
-  const pieces = [...known.matchAll(PIECES)];
-  const signs = pieces.map(([, syntax = '', sign]) => sign ?? (/^\\s\+?$/.test(syntax) ? ' ' : ''));
-  const sources = pieces.map(([, syntax, sign = ''], index) => {
-    if (syntax === '\\b' && isBeyondAscii) return WORD_EDGE;
-    if (!hasWords) return syntax ?? escapeForRegExp(sign);
-    const pair = signs.slice(index, index + 2).join('');
-    return (syntax ?? patternOfSign(sign)) + (EDGE.test(pair) && !IS_MARKUP.test(pair) ? MARKUP : '');
-  });
-  const source = sources.join('');
-  return new RegExp(source, /\\[pP]\{/.test(source) ? `${flags}u` : flags); // "\p{L}" needs the latter
+function toExpression(pattern: string): RegExp {
+  // It would be taken for single characters, and find nothing.
+  if (/\[:\w+:\]/.test(pattern)) throw new Error('JavaScript has no classes such as [:alpha:], but \\p{L}');
+  const isBeyondAscii = /[^\0-\x7f]/.test(pattern);
+  const source = pattern.replace(/\\[^]/g, (pair) => (isBeyondAscii && pair === '\\b' ? WORD_EDGE : pair));
+  return new RegExp(source, /\\[pP]\{/.test(source) ? 'u' : ''); // "\p{L}" needs the latter
 }
 
 const inShell = (text: string) => (/^[\w./]+$/.test(text) ? text : quoteForShell(text));
@@ -116,7 +85,7 @@ export const grepTool = defineTool({
     signal,
   ) {
     if (!pattern) return { error: FAILURES.noPattern.text };
-    const expression = tryExpression(() => toExpression(pattern, caseInsensitive ? 'i' : ''));
+    const expression = tryExpression(() => toExpression(pattern));
     if (expression instanceof Error)
       return { error: textOf(FAILURES.invalidRegex, { reason: expression.message }) };
     const path = sentPath.trim();
@@ -124,11 +93,15 @@ export const grepTool = defineTool({
     if (error) return { error };
     const filter = glob ? tryExpression(() => vaultGlobToRegex(glob, getVaultPath())) : undefined;
     const limit = Math.min(Math.max(Math.trunc(maxResults), 1), MAX_RESULTS);
-    const { lines, isCut, isNewestFirst, isMoreInOtherCase, named } = await findLines(
-      await searchPlaceOf(getVaultPath(), fullPath, glob),
-      { pattern: expression, glob: filter instanceof RegExp ? filter : undefined, limit },
-      signal,
-    );
+    const place = await searchPlaceOf(getVaultPath(), fullPath, glob);
+    const wanted = { pattern: expression, glob: filter instanceof RegExp ? filter : undefined, limit };
+    const asWritten = await findLines(place, { ...wanted, isLoose: caseInsensitive }, signal);
+    const secondLook = AbortSignal.any([signal, AbortSignal.timeout(SECOND_LOOK_MS)]);
+    const all =
+      caseInsensitive || asWritten.isCut
+        ? asWritten
+        : await findLines(place, { ...wanted, isLoose: true }, secondLook).catch(() => asWritten);
+    const { lines, isCut, named } = asWritten.lines.length > 0 ? asWritten : all;
     const files = [...new Set([...lines.map(({ file }) => file), ...named.paths])];
     const checks = await Promise.all(files.map(validateVaultPath));
     const allowed = new Set(files.filter((_, index) => checks[index]?.valid)); // not the program's own keys
@@ -147,13 +120,13 @@ export const grepTool = defineTool({
       truncated: isCut,
       ...withHints(
         hintForGlob(glob || '**'),
-        isCut && `Only the first ${limit} lines.`,
-        isNewestFirst && 'The newest files come first.',
+        lines.length > asWritten.lines.length && `Nothing matches as written. These lines ${DIFFER}.`,
+        all.lines.length > lines.length && `More lines ${DIFFER}: set caseInsensitive.`,
+        isCut && `Only the first ${limit} lines, of the newest files.`,
         named.total > named.paths.length &&
           `${named.total} files have a matching name, of which the newest are listed; the tool glob finds all.`,
         isNothing && isAnyText && (searched > 0 || !glob ? NOTHING_FOUND : NO_FILES),
-        shown.length === 0 && !isMoreInOtherCase && unreadHint(unread, path, pattern),
-        isMoreInOtherCase && 'More lines match in other upper and lower case: set caseInsensitive.',
+        shown.length === 0 && unreadHint(unread, path, pattern),
       ),
       ...(filesWithMatchingName.length > 0 && { filesWithMatchingName }),
       result: shown.map(({ file, line, content }) => `${file}:${line}: ${content.trim()}`).join('\n'),

@@ -2,10 +2,16 @@ import { availableParallelism } from 'node:os';
 import { Worker } from 'node:worker_threads';
 
 import { connectThread, prefetch } from '../../platform/threads';
-import { startStopwatch } from '../../shared/stopwatch';
 import { createTaskQueue } from '../../shared/task-queue';
 import { waitAtMost } from '../../shared/wait-at-most';
-import type { FoundFiles, FoundLine, NamedFiles, SearchPlace, SearchTasks } from './search-worker';
+import type {
+  FoundFiles,
+  FoundLine,
+  NamedFiles,
+  SearchPlace,
+  SearchTasks,
+  TextSearch,
+} from './search-worker';
 import { scriptUrl } from './search-worker?worker-file';
 
 const TIMEOUT_MS = 30_000;
@@ -27,60 +33,26 @@ export const listEntries = (
 ) => search(signal, ({ walker }) => walker.ask('listEntries', place, glob, isRecursive, limit));
 
 export interface FoundText {
+  /** The newest first. */
   lines: FoundLine[];
   isCut: boolean;
-  /** Otherwise in the order in which the file system lists the files, which needs no look at each of them. */
-  isNewestFirst: boolean;
-  /** More lines match in other upper and lower case. */
-  isMoreInOtherCase: boolean;
   named: NamedFiles;
-}
-
-interface TextSearch {
-  pattern: RegExp;
-  glob?: RegExp;
-  limit: number;
 }
 
 const MAX_NAMED = 20;
 /** With fewer, the threads that read would wait for the one that lists. */
 const BATCHES_AHEAD = 4;
-/** Of a longer result a model may see only the beginning and the end. */
-const MAX_UNSORTED_CHARS = 10_000;
 
 export const findLines = (place: SearchPlace, wanted: TextSearch, signal: AbortSignal): Promise<FoundText> =>
   search(signal, async (threads) => {
-    const passedMs = startStopwatch();
+    // In the order of the file system, which needs no look at each file.
     const found = await findInOrder(threads, place, { ...wanted, isNewestFirst: false });
     const isCut = found.length >= wanted.limit;
-    const isNewestFirst = isCut || lengthOf(found) > MAX_UNSORTED_CHARS;
     const lines = isCut
-      ? await findInOrder(threads, place, { ...wanted, isNewestFirst })
-      : isNewestFirst
-        ? await sortByTime(threads, place, found)
-        : found;
-    const mayLookAgain = !isCut && passedMs() < TIMEOUT_MS / 4;
-    const isMoreInOtherCase =
-      mayLookAgain && (await findsMoreInAnyCase(threads, place, wanted, found.length));
-    const named = await threads.walker.ask('namedFiles', place, MAX_NAMED);
-    return { lines, isCut, isNewestFirst, isMoreInOtherCase, named };
+      ? await findInOrder(threads, place, { ...wanted, isNewestFirst: true })
+      : await sortByTime(threads, place, found);
+    return { lines, isCut, named: await threads.walker.ask('namedFiles', place, MAX_NAMED) };
   });
-
-/** Ends at the first such line. */
-async function findsMoreInAnyCase(
-  threads: SearchThreads,
-  place: SearchPlace,
-  { pattern, glob }: TextSearch,
-  count: number,
-): Promise<boolean> {
-  const signs = pattern.source.replace(/\\[^u]/g, ''); // "\d" is no letter
-  if (pattern.ignoreCase || signs.toLowerCase() === signs.toUpperCase()) return false;
-  const inAnyCase = { pattern: new RegExp(pattern, `${pattern.flags}i`), glob, limit: count + 1 };
-  return (await findInOrder(threads, place, { ...inAnyCase, isNewestFirst: false })).length > count;
-}
-
-const lengthOf = (lines: FoundLine[]): number =>
-  lines.reduce((sum, { file, content }) => sum + file.length + content.length, 0);
 
 async function sortByTime({ walker }: SearchThreads, place: SearchPlace, lines: FoundLine[]) {
   const files = await walker.ask('newestFirst', place, [...new Set(lines.map(({ file }) => file))]);
@@ -91,9 +63,9 @@ async function sortByTime({ walker }: SearchThreads, place: SearchPlace, lines: 
 async function findInOrder(
   { walker, getReaders }: SearchThreads,
   place: SearchPlace,
-  { pattern, glob, limit, isNewestFirst }: TextSearch & { isNewestFirst: boolean },
+  wanted: TextSearch & { isNewestFirst: boolean },
 ): Promise<FoundLine[]> {
-  await walker.ask('listFiles', place, { pattern, glob, isNewestFirst });
+  await walker.ask('listFiles', place, wanted);
   // Searching them starts before the directory walk ends.
   const batches = prefetch(() => walker.ask('nextFiles'), BATCHES_AHEAD);
   const found: FoundLine[][] = [];
@@ -102,14 +74,14 @@ async function findInOrder(
   const readBatches = async (reader: SearchThread) => {
     for await (const batch of batches) {
       const number = next++;
-      const lines = await reader.ask('findLines', place, batch, pattern, limit);
+      const lines = await reader.ask('findLines', place, batch, wanted);
       found[number] = lines;
       count += lines.length;
-      if (count >= limit) return; // all earlier batches are already being searched
+      if (count >= wanted.limit) return; // all earlier batches are already being searched
     }
   };
   await Promise.all(getReaders().map(readBatches));
-  return found.flat().slice(0, limit);
+  return found.flat().slice(0, wanted.limit);
 }
 
 function startThread() {

@@ -11,10 +11,11 @@ import { globTool } from './glob-tool';
 import { grepTool } from './grep-tool';
 import { NOTHING_FOUND } from './search-hints';
 
-const OTHER_CASE = 'More lines match in other upper and lower case: set caseInsensitive.';
+const MORE =
+  'More lines match but for upper and lower case, accents, marks or Markdown: set caseInsensitive.';
 
 let vault = '';
-const write = (path: string, text: string, changedAt = 1_700_000_000) => {
+const write = (path: string, text: string | Buffer, changedAt = 1_700_000_000) => {
   const file = join(vault, path);
   mkdirSync(dirname(file), { recursive: true });
   writeFileSync(file, text);
@@ -76,7 +77,7 @@ test('grep answers the matching lines file by file', async () => {
     ...answer,
     filesWithMatches: 2,
     matchCount: 3,
-    hint: OTHER_CASE,
+    hint: MORE,
     result: 'a.md:2: TODO: read\na.md:4: TODO\nsub/.env:1: TODO=1',
   });
   expect(
@@ -130,7 +131,7 @@ test('grep begins with the newest files when it finds too much, and also lists t
   const found = await call(grepTool, { pattern: 'Jonas', maxResults: 2 });
   expect(found).toMatchObject({
     truncated: true,
-    hint: 'Only the first 2 lines. The newest files come first.',
+    hint: 'Only the first 2 lines, of the newest files.',
     filesWithMatchingName: ['People/Jonas.pdf', 'People/old JONAS.md'],
     result: 'diary/39.md:1: Met Jonas\ndiary/38.md:1: Met Jonas',
   });
@@ -140,15 +141,16 @@ test('grep begins with the newest files when it finds too much, and also lists t
   expect(long).toMatchObject({ truncated: false, result: expect.stringMatching(/^essays\/69/) });
 
   const named = await call(grepTool, { pattern: 'jonas$' });
-  expect(named).toMatchObject({ matchCount: 0, filesWithMatchingName: ['People/old JONAS.md'] });
-  expect(named.hint).toBe(OTHER_CASE);
+  expect(named).toMatchObject({ matchCount: 30, filesWithMatchingName: ['People/old JONAS.md'] });
+  expect(named.hint).toMatch(/^Nothing matches as written/);
   for (let number = 0; number < 30; number++) write(`trips/Trip ${number}.md`, '');
   expect(await call(grepTool, { pattern: 'trip', path: 'trips' })).toMatchObject({
     filesWithMatchingName: { length: 20 },
     hint: expect.stringContaining('30 files have'),
   });
-  write('choir.md', 'Ada: alto\nFay: Alto 2');
-  expect(await call(grepTool, { pattern: 'alto' })).toMatchObject({ matchCount: 1, hint: OTHER_CASE });
+  write('choir.md', 'Ada: alto\nFay: Alto 2\nZoë: **al**to');
+  expect(await call(grepTool, { pattern: 'alto' })).toMatchObject({ matchCount: 1, hint: MORE });
+  expect(await call(grepTool, { pattern: 'alto', caseInsensitive: true })).toMatchObject({ matchCount: 3 });
   expect(await call(grepTool, { pattern: 'plumber', path: 'choir.md' })).toMatchObject({
     matchCount: 0,
     hint: NOTHING_FOUND,
@@ -175,9 +177,9 @@ test('grep tells of documents that it cannot read when it finds nothing, also wh
 
 test('grep reads the tables and texts of older programs', async () => {
   const table = 'Müller;Café;9,50 €\r\nBäcker;Brötchen;3,20 €\r\n';
-  writeFileSync(join(vault, 'bank.csv'), Buffer.from(table.replaceAll('€', '\x80'), 'latin1'));
-  writeFileSync(join(vault, 'gbk.csv'), Buffer.from('bad0c2ed2c31320ad3ead2c2', 'hex'));
-  writeFileSync(join(vault, 'utf-16.txt'), `\uFEFF${table}`, 'utf16le');
+  write('bank.csv', Buffer.from(table.replaceAll('€', '\x80'), 'latin1'));
+  write('gbk.csv', Buffer.from('bad0c2ed2c31320ad3ead2c2', 'hex'));
+  write('utf-16.txt', Buffer.from(`\uFEFF${table}`, 'utf16le'));
   expect(await call(grepTool, { pattern: '盒马|^Bäcker.*€$' })).toMatchObject({
     result: 'bank.csv:2: Bäcker;Brötchen;3,20 €\ngbk.csv:1: 盒马,12\nutf-16.txt:2: Bäcker;Brötchen;3,20 €',
   });
@@ -193,7 +195,6 @@ test('grep knows Unicode classes, and finds nothing in pictures', async () => {
 });
 
 test.each([
-  ['[[:upper:]][[:alpha:]]+ \\d', 'a.md:1: Ärger 5'],
   ['\\bÄrger\\b', 'a.md:1: Ärger 5'],
   ['\\bärgern?\\b', 'a.md:2: sich ärgern'],
 ])('grep reads %j as other tools do', async (pattern, result) => {
@@ -279,6 +280,7 @@ test.each([
   [globTool, { pattern: '*', path: '../' }, 'Path outside vault. Read it with bash.'],
   [grepTool, { pattern: '' }, 'pattern is empty'],
   [grepTool, { pattern: '(' }, /^invalid regex: Invalid regular expression/],
+  [grepTool, { pattern: '[[:upper:]]' }, /^invalid regex: .* \\p\{L\}$/],
   [grepTool, { pattern: 'x', path: ' ' }, 'Path is empty'],
   [grepTool, { pattern: 'x', path: '/etc' }, 'Path outside vault. Read it with bash.'],
 ])('$name refuses %j', async (tool, params, error) => {

@@ -2,6 +2,7 @@ import { closeSync, fstatSync, openSync, readSync, statSync } from 'node:fs';
 
 import { answerRequests } from '../../platform/threads';
 import { endOf, shorten } from '../../shared/cut-text';
+import { withoutAccents, withoutMarkup } from '../../shared/match-words';
 import { tryTo } from '../../shared/values';
 import { writtenAt } from '../vault/notes/written-at';
 import { listEntries, matchesEntry } from './list-entries';
@@ -34,6 +35,14 @@ export interface NamedFiles {
   searched: number;
   /** How many were not, because they hold no plain text, and one of each kind. */
   unread: { total: number; examples: string[] };
+}
+
+export interface TextSearch {
+  pattern: RegExp;
+  /** Whether case, accents, marks and Markdown may differ. */
+  isLoose?: boolean;
+  glob?: RegExp;
+  limit: number;
 }
 
 export interface FoundLine {
@@ -87,17 +96,18 @@ const tasks = {
    */
   listFiles(
     { root, prefix, fileName, included }: SearchPlace,
-    { pattern, glob, isNewestFirst }: { pattern: RegExp; glob?: RegExp; isNewestFirst: boolean },
+    { pattern, isLoose, glob, isNewestFirst }: TextSearch & { isNewestFirst: boolean },
   ): void {
     const isWanted = (path: string) => !glob || matches(glob, prefix, path);
-    const inName = new RegExp(pattern, [...new Set(`${pattern.flags}i`)].join(''));
+    const inName = inAnyCase(pattern);
+    const findInName = isLoose ? looseFinder(pattern) : (name: string) => inName.test(name);
     const isListed = (path: string) => {
       const isDocument = DOCUMENT.test(path) || (fileName !== undefined && !isTextFile(`${root}/${path}`));
       // Who looks for something in "**/*.md" may not know that it stands in a PDF.
       if (isDocument && (isWanted(path) || isWanted(path.replace(DOCUMENT, '.md')))) unread.push(path);
       if (!isWanted(path)) return false;
       if (!isDocument) searched++;
-      if (inName.test(titleOf(path))) named.push(path);
+      if (findInName(titleOf(path))) named.push(path);
       return true;
     };
     named = [];
@@ -127,7 +137,9 @@ const tasks = {
     return byTime(paths, root).map((path) => prefix + path);
   },
 
-  findLines({ root, prefix }: SearchPlace, batch: string, pattern: RegExp, limit: number): FoundLine[] {
+  findLines({ root, prefix }: SearchPlace, batch: string, wanted: TextSearch): FoundLine[] {
+    const { pattern, isLoose, limit } = wanted;
+    const find = isLoose ? looseFinder(pattern) : (line: string) => pattern.exec(line);
     const found: FoundLine[] = [];
     for (const path of batch.split(BATCH_SEPARATOR)) {
       let number = 0;
@@ -135,8 +147,9 @@ const tasks = {
         for (const rawLine of text.split('\n')) {
           const line = rawLine.endsWith('\r') ? rawLine.slice(0, -1) : rawLine; // or "$" would not match
           number++;
-          if (!pattern.test(line)) continue;
-          found.push({ file: prefix + path, line: number, content: cutAround(line, pattern) });
+          const match = find(line);
+          if (!match) continue;
+          found.push({ file: prefix + path, line: number, content: cutAround(line, match.index) });
           if (found.length >= limit) return found;
         }
       }
@@ -147,9 +160,16 @@ const tasks = {
 
 export type SearchTasks = typeof tasks;
 
-function cutAround(line: string, pattern: RegExp): string {
+const inAnyCase = ({ source, flags }: RegExp): RegExp => new RegExp(source, `${flags.replace('i', '')}i`);
+
+function looseFinder(pattern: RegExp): (text: string) => RegExpExecArray | null | undefined {
+  const asWritten = inAnyCase(pattern);
+  const plain = tryTo(() => new RegExp(withoutAccents(asWritten.source), asWritten.flags)); // "[z-é]" becomes invalid
+  return (text) => asWritten.exec(text) ?? plain?.exec(withoutMarkup(text));
+}
+
+function cutAround(line: string, index: number): string {
   if (line.length <= MAX_LINE_CHARS) return line;
-  const { index = 0 } = pattern.exec(line) ?? {};
   const start = Math.max(Math.min(index - MAX_LINE_CHARS / 2, line.length - MAX_LINE_CHARS), 0);
   return (start > 0 ? '…' : '') + shorten(endOf(line, line.length - start), MAX_LINE_CHARS, '…');
 }
@@ -161,7 +181,7 @@ const matches = (glob: RegExp, prefix: string, path: string): boolean =>
 /** Most cameras write "IMG_1.JPG", and globs heed upper and lower case. */
 function filterFor(glob: RegExp | undefined, isMatch: (glob: RegExp, path: string) => boolean) {
   const otherCase: string[] = [];
-  const anyCase = glob && new RegExp(glob, `${glob.flags}i`);
+  const anyCase = glob && inAnyCase(glob);
   const isWanted = (path: string): boolean => {
     if (!glob || !anyCase || isMatch(glob, path)) return true;
     if (isMatch(anyCase, path)) otherCase.push(path);
