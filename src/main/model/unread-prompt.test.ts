@@ -27,33 +27,12 @@ test.each([
   expect(tokensReadOfLonger({ systemPrompt, messages: [] }, answerWith(usage))).toBe(read);
 });
 
-test('a service that does not count the tools, and one that cuts the prompt, differ in how their counts grow', () => {
-  const tools = [{ name: 'tidy', description: systemPrompt, parameters: {} }];
-  const question: UserMessage & { content: unknown[] } = {
-    role: 'user',
-    content: [{ type: 'text', text: systemPrompt.slice(0, 5000) }],
-    timestamp: 0,
-  };
-  const readNext = (before: number, now: number, endpoint = 'a') =>
-    tokensReadOfLonger(
-      { tools, systemPrompt: '', messages: [question, answerWith({ input: before }), question] },
-      { ...answerWith({ input: now }), endpoint },
-    );
-  expect(tokensReadOfLonger({ tools, messages: [question] }, answerWith({ input: 4096 }))).toBeUndefined();
-  expect([readNext(950, 1900), readNext(4096, 4096)]).toEqual([undefined, 4096]);
-  const [afterOtherService, afterCompaction] = [readNext(14_000, 4200, 'b'), readNext(90_000, 4200)];
-  expect([afterOtherService, afterCompaction]).toEqual([undefined, undefined]);
-  expect(readNext(2600, 1900)).toBeUndefined(); // the last question had a note with it
-  question.content.push({ type: 'image', data: '', mimeType: 'image/png' });
-  expect(readNext(4090, 4096)).toBeUndefined();
-});
-
-test('an MCP server whose long schemas the service shortens', () => {
-  const properties = Object.fromEntries(
-    Array.from({ length: 400 }, (_, index) => [`field${index}`, { title: `Field ${index}`, type: 'string' }]),
-  );
-  const tools = [
-    { name: 'mcp__hub__search', description: 'Search', parameters: { type: 'object', properties } },
-  ];
-  expect(tokensReadOfLonger({ tools, messages: [] }, answerWith({ input: 2000 }))).toBeUndefined();
+test.each([
+  ['a server that cuts each prompt to the same length', { before: 4096, now: 4096, endpoint: 'a' }, 4096],
+  ['a service that has read all', { before: 4096, now: 4900, endpoint: 'a' }, undefined],
+  ['another service than before', { before: 4096, now: 4096, endpoint: 'b' }, undefined],
+])('%s, in a conversation that has grown', (_, { before, now, endpoint }, read) => {
+  const question: UserMessage = { role: 'user', content: 'And basil?', timestamp: 0 };
+  const messages = [question, answerWith({ input: before }), question];
+  expect(tokensReadOfLonger({ messages }, { ...answerWith({ input: now }), endpoint })).toBe(read);
 });
