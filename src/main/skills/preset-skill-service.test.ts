@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto';
 import {
   existsSync,
   mkdirSync,
@@ -87,15 +86,15 @@ test('a reset leaves alone what was renamed and rewritten', async () => {
   expect(readFileSync(join(target, 'own/SKILL.md'), 'utf8')).toBe(skill('y', 'Mine.'));
 });
 
-test('a reset that was killed halfway loses no skill and leaves nothing behind', async () => {
+test('a reset changes nothing through a link that leads out of the skills', async () => {
   const sourceDir = mkdtempSync(join(tmpdir(), 'presets-'));
   write(join(sourceDir, 'tea/SKILL.md'), '---\nname: tea\ndescription: d\n---\nShipped.');
-  const target = getUserSkillsDir();
-  const aside = join(target, `.tea.${randomUUID()}`);
-  write(`${aside}.old/SKILL.md`, 'mine');
-  write(`${aside}.new/SKILL.md`, 'half');
-  write(join(target, `.tea.${randomUUID()}.new/SKILL.md`), 'half');
-  expect((await syncPresetSkills('/vault', { sourceDir })).skipped).toEqual(['tea']);
-  expect(readFileSync(join(target, 'tea/SKILL.md'), 'utf8')).toBe('mine');
-  expect(readdirSync(target).filter((name) => name.startsWith('.'))).toEqual([]);
+  const elsewhere = mkdtempSync(join(tmpdir(), 'own-'));
+  write(join(elsewhere, 'SKILL.md'), 'mine');
+  mkdirSync(getUserSkillsDir(), { recursive: true });
+  symlinkSync(elsewhere, join(getUserSkillsDir(), 'tea'));
+  const { installed, errors } = await forceSyncPresetSkills('/vault', { sourceDir });
+  expect([installed, errors.map(({ skill }) => skill)]).toEqual([[], ['tea']]);
+  expect(readdirSync(elsewhere)).toEqual(['SKILL.md']);
+  expect(readFileSync(join(elsewhere, 'SKILL.md'), 'utf8')).toBe('mine');
 });
