@@ -9,14 +9,6 @@ import { lengthWithin, maxTokensOf } from '../model/token-cost';
 import { getVaultPath } from '../vault/current-vault';
 import { keepResult, type ResultSource } from './keep-result';
 
-/** Shares of the context window: for one tool result, and for all results of one answer together. */
-const RESULT_SHARE = 1 / 8;
-const ANSWER_SHARE = 1 / 3;
-/** Share of what is left of the context window, where the system prompt and the tools take up most of a small one. */
-const ROOM_SHARE = 1 / 2;
-/** A small window gives a larger share to one result, so that an ordinary note still fits. */
-const SMALL_WINDOW_SHARE = 1 / 4;
-const ORDINARY_TOKENS = 8000;
 /** For models with a huge context window, where every further request pays for the result again. */
 const MAX_TOKENS = 20_000;
 /** Enough for the name of the file that holds a long result. */
@@ -56,12 +48,13 @@ export const limitResultsFor =
     return { ...result, content };
   };
 
-/** The longest result in tokens, for an answer that calls `callCount` tools. */
+/**
+ * The longest result in tokens, for an answer that calls `callCount` tools: together its results take half of the room that is
+ * left in the context window.
+ */
 export function maxResultTokens(contextWindow: number, { callCount = 1, usedTokens = 0 } = {}): number {
-  const ordinary = Math.min(ORDINARY_TOKENS, contextWindow * SMALL_WINDOW_SHARE);
-  const own = Math.min(MAX_TOKENS, Math.max(ordinary, contextWindow * RESULT_SHARE));
-  const shared = Math.min(contextWindow * ANSWER_SHARE, (contextWindow - usedTokens) * ROOM_SHARE);
-  return Math.max(MIN_TOKENS, Math.floor(Math.min(own, shared / callCount)));
+  const share = (contextWindow - usedTokens) / 2 / callCount;
+  return Math.max(MIN_TOKENS, Math.floor(Math.min(MAX_TOKENS, share)));
 }
 
 /**
