@@ -249,7 +249,7 @@ test('a question from the phone outlasts a "Stop" at the desk, waits for no goal
   await expect.poll(() => telegram.texts().slice(4)).toEqual(['I begin.', 'The end.']);
 });
 
-test('a chat is told how its goal has ended, though the desk asks in between or the program ends', async () => {
+test('a chat is told how its goal has ended, unless a question from the desk goes on with it', async () => {
   const { app, model, telegram } = await startTelegram();
   const chapters: ((text: string) => void)[] = [];
   model.replyTo(/^【目标续跑】/, () => new Promise<string>((write) => chapters.push(write)));
@@ -257,12 +257,6 @@ test('a chat is told how its goal has ended, though the desk asks in between or 
     const verdict = /\[assistant\] The end\.(?![^]*\[assistant\])/.test(question) ? 'done' : 'continue';
     return JSON.stringify({ verdict, reason: 'It has an end.' });
   });
-  const askAtDesk = async (content: string) => {
-    const config = { providerId: 'played', modelId: 'played-large' };
-    const asked = app.api('aiStreamChat', { sessionId: id, messages: [{ role: 'user', content }], config });
-    await app.api('goalGet', id); // the question has arrived before this one
-    return { asked };
-  };
   const begin = async (description: string) => {
     model.reply({ toolCalls: [{ name: 'create_goal', args: { description } }] }, `I begin: ${description}`);
     telegram.say(description);
@@ -271,26 +265,24 @@ test('a chat is told how its goal has ended, though the desk asks in between or 
 
   await begin('A novel');
   await expect.poll(() => chapters).toHaveLength(1);
-  const id = (await app.api('conversationList')).find(({ channelInfo }) => channelInfo)?.id ?? '';
-  model.reply('Sunny.');
-  const { asked } = await askAtDesk('How is the weather?');
-  chapters[0]?.('Chapter one.');
-  await expect.poll(() => chapters).toHaveLength(2);
-  chapters[1]?.('The end.');
-  await asked;
-  await expect.poll(() => telegram.texts().slice(1)).toEqual(['✅ A novel\n\nIt has an end.']);
+  chapters[0]?.('The end.');
+  await expect.poll(() => telegram.texts().at(-1)).toBe('The end.');
 
   await begin('A poem');
+  await expect.poll(() => chapters).toHaveLength(2);
+  const id = (await app.api('conversationList')).find(({ channelInfo }) => channelInfo)?.id ?? '';
+  model.reply('Sunny.');
+  const config = { providerId: 'played', modelId: 'played-large' };
+  const messages = [{ role: 'user' as const, content: 'How is the weather?' }];
+  const asked = app.api('aiStreamChat', { sessionId: id, messages, config });
+  await app.api('goalGet', id); // the question has arrived before this one
+  chapters[1]?.('Stanza.');
   await expect.poll(() => chapters).toHaveLength(3);
-  model.reply('I plan.');
-  const own = await askAtDesk('/goal A surprise party');
-  chapters[2]?.('Stanza.');
-  await expect.poll(() => chapters).toHaveLength(4);
-  chapters[3]?.('The end.');
-  await own.asked;
+  chapters[2]?.('The end.');
+  await asked;
 
   await begin('A song');
-  await expect.poll(() => chapters).toHaveLength(5);
+  await expect.poll(() => chapters).toHaveLength(4);
   expect(telegram.texts().slice(2)).toEqual(['I begin: A poem', 'I begin: A song']);
   await app.restart();
   await expect.poll(() => telegram.texts().at(-1)).toMatch(/^⚠️ The answer was interrupted/);

@@ -52,9 +52,6 @@ interface ChannelRun {
   onGoalPursued?: (end: Promise<string>) => void;
 }
 
-/** By conversation, for the message that waits for the end of its goal: a later one of the chat takes its place. */
-const takePlace = new Map<string, () => void>();
-
 /**
  * Runs the agent on one message of a chat. Resolves when that is answered, though the agent may then go on with a goal.
  * Rejects when it fails, also when it was given up after the time limit.
@@ -111,30 +108,16 @@ export async function runAgentChatForChannel(
 
   const endOfGoal = async (): Promise<string> => {
     const failure = await run.then(() => undefined, failureNotice);
-    const isPassedOn = !failure && isPursuingGoal(session);
-    if (isPassedOn) await activeChatRuns.whenAtRest(sessionId, signal); // a question from the desk goes on with it
-    const { id, status, description, doneSummary = '' } = session.getLastSessionMeta()?.goal ?? {};
+    const { id, status } = session.getLastSessionMeta()?.goal ?? {};
     if (id !== pursuedGoal?.id) return ''; // the desk has set a goal of its own, which is not for the chat
+    const isAsked = activeChatRuns.isActive(sessionId) || activeChatRuns.hasQueuedMessage(sessionId);
+    if (isPursuingGoal(session) && isAsked) return ''; // that question goes on with it, and is told the end
     const notice = failure ?? noticeAtEnd(session);
     if (notice) return lastTurn.text + noticeAfter(lastTurn.text, notice);
-    if (status !== 'done') return ''; // a person has stopped it
-    return isPassedOn ? `✅ ${description}\n\n${doneSummary}` : lastTurn.text;
+    return status === 'done' ? lastTurn.text : ''; // else a person has stopped it
   };
-  onGoalPursued?.(unlessReplaced(sessionId, endOfGoal()));
+  onGoalPursued?.(endOfGoal());
   return outcome;
-}
-
-/** Resolves with what the chat is to be told, or with nothing once a later message waits for the same goal. */
-async function unlessReplaced(sessionId: string, end: Promise<string>): Promise<string> {
-  takePlace.get(sessionId)?.();
-  let leave = () => {};
-  const replaced = new Promise<string>((resolve) => (leave = () => resolve('')));
-  takePlace.set(sessionId, leave);
-  try {
-    return await Promise.race([end, replaced]);
-  } finally {
-    if (takePlace.get(sessionId) === leave) takePlace.delete(sessionId);
-  }
 }
 
 /** Why nobody works on the goal any more; undefined when it is reached or a person has stopped it. */
