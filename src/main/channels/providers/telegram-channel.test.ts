@@ -229,31 +229,29 @@ test('only the first segment of a long reply refers to the question and has the 
 });
 
 test.each([
-  ['Bad Request: message to be replied not found', { text: '<b>x</b>', parse_mode: 'HTML' }],
-  [
-    "Bad Request: can't parse entities: Can't find end of the entity starting at byte offset 2",
-    { text: '**x**', reply_to_message_id: 77 },
-  ],
-])('a reply that is refused because "%s" arrives all the same', async (description, sent) => {
+  [1, { message_thread_id: '9', reply_to_message_id: 77 }],
+  [2, { message_thread_id: '9' }],
+  [3, {}],
+])('a reply that is refused %i times arrives with less', async (times, sent) => {
   const { telegram, channel } = await prepare();
-  telegram.refuse('sendMessage', { error_code: 400, description });
-  await channel.send({ ...reply, text: '**x**' });
-  expect(telegram.callsOf('sendMessage')[1]).toEqual({ chat_id: '7', ...sent });
+  telegram.refuse('sendMessage', { error_code: 400, description: 'Bad Request' }, times);
+  await channel.send({ ...reply, text: '**x**', messageThreadId: '9' });
+  expect(telegram.callsOf('sendMessage')[times]).toEqual({ chat_id: '7', text: '**x**', ...sent });
 });
 
 test('an answer whose buttons are refused arrives without them, and its choices as a list', async () => {
   const { telegram, channel } = await prepare();
-  telegram.refuse('sendMessage', { error_code: 400, description: 'Bad Request: BUTTON_DATA_INVALID' });
+  telegram.refuse('sendMessage', { error_code: 400, description: 'Bad Request: BUTTON_DATA_INVALID' }, 2);
   const inlineKeyboard = {
     inline_keyboard: [[{ text: 'A', callback_data: '0' }], [{ text: 'B', callback_data: '1' }]],
   };
   expect(await channel.send({ ...reply, text: '**Which?**', inlineKeyboard })).toBe('500');
-  expect(telegram.texts()).toEqual(['<b>Which?</b>', '<b>Which?</b>', '- A\n- B']);
+  expect(telegram.texts()).toEqual(['<b>Which?</b>', '**Which?**', '**Which?**', '- A\n- B']);
 });
 
 test('a reply that is refused in every form fails', async () => {
   const { telegram, channel } = await prepare();
-  telegram.refuse('sendMessage', { error_code: 403, description: 'bot was blocked by the user' }, 2);
+  telegram.refuse('sendMessage', { error_code: 403, description: 'bot was blocked by the user' }, 3);
   await expect(channel.send({ ...reply, text: 'x' })).rejects.toThrow('blocked');
 });
 
@@ -264,7 +262,7 @@ test.each([
   [{ error_code: 401, description: 'Unauthorized' }, false], // until there is a new token
 ])('after %j the answer is given up: %s', async (refusal, isGivenUp) => {
   const { telegram, channel } = await prepare();
-  telegram.refuse('sendMessage', refusal, 2);
+  telegram.refuse('sendMessage', refusal, 3);
   const failure = await channel.send({ ...reply, text: 'x' }).catch((error: unknown) => error);
   expect(failure instanceof MessageRefused).toBe(isGivenUp);
 });

@@ -65,7 +65,7 @@ export class TelegramSender {
     throw mayPass(answer) ? new Error(problem) : new MessageRefused(problem);
   }
 
-  /** Retries a refused message without the part that Telegram did not accept, down to the plain text. */
+  /** Sends what Telegram refuses again with less: as plain text, then without reference and buttons, then outside of its topic. */
   private async deliver(segment: Segment): Promise<SentMessage> {
     const { chatId, text, isMarkdown, threadId, replyTo, inlineKeyboard } = segment;
     const answer = await this.transport.sendMessage(
@@ -77,29 +77,14 @@ export class TelegramSender {
       inlineKeyboard,
     );
     if (answer.ok || mayPass(answer)) return answer;
-    const { description = '' } = answer;
-    if (inlineKeyboard && /button|keyboard|markup/i.test(description)) {
-      return this.deliverWithoutButtons(segment, inlineKeyboard);
-    }
-    if (replyTo && /repl/i.test(description)) {
-      return this.deliver({ ...segment, replyTo: undefined }); // the question was deleted
-    }
-    if (threadId && /thread not found/i.test(description)) {
-      return this.deliver({ ...segment, threadId: undefined }); // a thread in a group without topics
-    }
     if (isMarkdown) return this.deliver({ ...segment, isMarkdown: false });
-    return inlineKeyboard ? this.deliverWithoutButtons(segment, inlineKeyboard) : answer;
-  }
-
-  /** The choices follow as a list. */
-  private async deliverWithoutButtons(segment: Segment, buttons: InlineKeyboard): Promise<SentMessage> {
-    const answer = await this.deliver({ ...segment, inlineKeyboard: undefined });
-    if (!answer.ok) return answer;
-    const { chatId, threadId } = segment;
-    for (const text of split(listButtons(buttons), false)) {
-      await this.sendSegment({ chatId, threadId, text, isMarkdown: false });
-    }
-    return answer;
+    const isBare = !replyTo && !inlineKeyboard;
+    if (isBare && !threadId) return answer;
+    const bare = { chatId, text, isMarkdown, threadId: isBare ? undefined : threadId };
+    const sent = await this.deliver(bare);
+    const choices = sent.ok ? split(listButtons(inlineKeyboard), false) : [];
+    for (const list of choices) await this.sendSegment({ ...bare, text: list });
+    return sent;
   }
 
   /** Resolves with the id of the last message. A caption that is too long continues in text messages. */
