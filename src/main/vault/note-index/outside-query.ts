@@ -35,6 +35,11 @@ export function openForUntrustedSql(dbPath: string) {
   db.function('written_at', { deterministic: true }, (path, mtimeMs) =>
     writtenAt(String(path), Number(mtimeMs)),
   );
+  // Links to pictures, recordings and other files are stored like links to notes ("photo.png.md"). So
+  // a broken link to "Node.js" counts as one to a file.
+  db.function('has_ending', { deterministic: true }, (target) =>
+    Number(/\.[a-z][a-z\d]*\.md$/i.test(String(target))),
+  );
   db.exec(RESOLVED_LINKS);
   const statements = new Map<string, Database.Statement<unknown[], Row>>();
   const prepare = (sql: string) => {

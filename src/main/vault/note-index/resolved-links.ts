@@ -12,21 +12,6 @@ const FILE_NAME = `CASE instr(target, '/') WHEN 0 THEN target
  */
 const folded = (text: string) => `iif(octet_length(${text}) = length(${text}), ${text}, fold(${text}))`;
 
-const FILE_TYPES = [
-  'png jpg jpeg gif svg bmp webp avif apng tif tiff heic heif ico psd',
-  'mp3 m4a ogg wav flac opus aac 3gp mkv mov mp4 ogv webm avi',
-  'pdf doc docx xls xlsx ppt pptx odt ods odp rtf pages numbers key epub txt csv tsv',
-  'canvas base excalidraw drawio html htm json yaml yml xml zip ics bib',
-].flatMap((types) => types.split(' '));
-
-/** Links to pictures, recordings and other files are stored like links to notes ("photo.png.md"). */
-const IS_ATTACHMENT = [...new Set(FILE_TYPES.map((type) => type.length))]
-  .map((length) => {
-    const types = FILE_TYPES.filter((type) => type.length === length).map((type) => `'.${type}'`);
-    return `lower(substr(target, -${length + 4}, ${length + 1})) IN (${types.join()})`;
-  })
-  .join(' OR ');
-
 /**
  * The links between notes: `note` is the path of the note that a click opens, or empty for a broken link. Of several notes
  * with the same name that is the one with the shortest path, unless the link names the whole path. Case does not matter.
@@ -65,7 +50,7 @@ WITH
     GROUP BY link)
 SELECT source, target, coalesce(path, '') AS note
 FROM note_links LEFT JOIN opened ON link = target
-WHERE note <> '' OR NOT (${IS_ATTACHMENT})
+WHERE note <> '' OR NOT has_ending(target)
 UNION ALL
 SELECT (SELECT source FROM note_links WHERE target = link), link, path
 FROM possible WHERE path NOT IN (SELECT path FROM opened)`;
