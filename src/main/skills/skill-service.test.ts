@@ -94,9 +94,7 @@ test('a new skill is listed at once, and never takes the place of another', () =
   expect(listSkills(vault)).toEqual([
     { id: name, name, description: name, source: 'vault', stage: 'express', tags: ['a'], isPreset: false },
   ]);
-  expect(() => createSkill(vault, { name: 'write blog!' })).toThrow(
-    'already a skill in the folder "write-blog"',
-  );
+  expect(() => createSkill(vault, { name: 'write blog!' })).toThrow('already a skill named "Write Blog"');
   expect(['AI 写作', 'AI 翻译'].map((name) => createSkill(vault, { name }).id)).toEqual(['ai', 'ai-2']);
   expect(() => createSkill(vault, { name: '写作' })).toThrow('Invalid skill name');
   expect(loadSkill(vault, made.id)?.promptTemplate).toBe('Write.'); // also found by the id that `createSkill` returned
@@ -117,7 +115,7 @@ test('no two skills get one name, and the settings of a skill follow it and end 
     await expect(updateSkill(vault, 'tea', { name })).rejects.toThrow(`already a skill named "${name}"`);
   }
   await updateSkill(vault, 'of-vault', { name: 'soup' }); // overrides the person's own
-  expect(() => createSkill(vault, { name: 'Tea' })).toThrow('already a skill in the folder "tea"');
+  expect(() => createSkill(vault, { name: 'Tea' })).toThrow('already a skill named "tea"');
 
   setSkillMeta('gone', { enabled: false });
   setSkillMeta('tea', { enabled: false });
@@ -165,7 +163,7 @@ test('a renamed skill stays when another takes its old name or is deleted by it'
   await updateSkill(vault, 'Draft', { name: 'blog' });
   expect(await deleteSkill(vault, 'draft')).toBeUndefined(); // still the name of its folder
   expect(createSkill(vault, { name: 'draft', content: 'Another.' })).toMatchObject({ id: 'draft-2' });
-  expect(() => createSkill(vault, { name: 'Draft!' })).toThrow('already a skill in the folder "draft-2"');
+  expect(() => createSkill(vault, { name: 'Draft!' })).toThrow('already a skill named "draft"');
   await deleteSkill(vault, 'draft');
   expect(loadSkill(vault, 'blog')?.promptTemplate).toBe('Mine.');
 });

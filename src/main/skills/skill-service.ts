@@ -1,4 +1,4 @@
-import { existsSync, lstatSync, mkdirSync, rmSync } from 'node:fs';
+import { lstatSync, mkdirSync, rmSync } from 'node:fs';
 import { basename, dirname, join, sep } from 'node:path';
 
 import { numberedPath, readUtf8Sync, rememberOwnChange, writeFileAtomicSync } from '../../platform/files';
@@ -114,7 +114,7 @@ export function createSkill(vaultPath: string, params: SkillCreateParams): Skill
 export function writeNewSkill(vaultPath: string, skillsFolder: string, slug: string, text: string): string {
   if (!slug) throw new SkillNameError('SKILL_NAME_INVALID', 'Invalid skill name');
   const { name } = readSkillFrontmatter(text, slug);
-  const folder = findFreeFolder(skillsFolder, slug, name);
+  const folder = findFreeFolder(skillsFolder, slug);
   const file = join(folder, SKILL_FILE);
   refuseTakenName(vaultPath, { filePath: file }, name);
   removeUnusedSettings(vaultPath, name);
@@ -123,27 +123,16 @@ export function writeNewSkill(vaultPath: string, skillsFolder: string, slug: str
   return folder;
 }
 
-/**
- * The folder gets a number when one with its name holds another skill: "AI 写作" and "AI 翻译" have the same slug, and a
- * skill that was renamed stays in its folder.
- */
-function findFreeFolder(skillsFolder: string, slug: string, wanted: string): string {
-  for (let number = 1; ; number++) {
-    const folder = numberedPath(join(skillsFolder, slug), number);
-    const file = join(folder, SKILL_FILE);
-    const isLink = lstatSync(folder, { throwIfNoEntry: false })?.isSymbolicLink();
-    if (!isLink && !existsSync(file)) return folder;
-    const { name } = readSkillFrontmatter(tryTo(() => readUtf8Sync(file)) ?? '', basename(folder));
-    if (lettersOf(name) !== lettersOf(wanted)) continue;
-    throw new SkillNameError(
-      'SKILL_NAME_TAKEN',
-      `There is already a skill in the folder "${basename(folder)}"`,
-    );
-  }
+/** "AI 写作" and "AI 翻译" have the same slug, and a skill that was renamed stays in its folder. */
+function findFreeFolder(skillsFolder: string, slug: string): string {
+  const nameOf = (number: number) => numberedPath(join(skillsFolder, slug), number);
+  let number = 1;
+  while (lstatSync(nameOf(number), { throwIfNoEntry: false })) number++;
+  return nameOf(number);
 }
 
 /** Names that differ only in case, blanks and signs count as the same. */
-const lettersOf = (name: string): string => name.toLowerCase().replace(/[^\p{L}\p{M}\p{N}]+/gu, '');
+const lettersOf = (name: string): string => name.toLowerCase().replace(/[^\p{L}\p{M}\p{N}]+/gu, '') || name;
 
 /** Skills are found by name: of two with the same name, one would disappear from every list. */
 export function refuseTakenName(
@@ -155,9 +144,8 @@ export function refuseTakenName(
   // A skill of the vault may override the person's own of the same name, but not the other way round.
   const isInVault = filePath.startsWith(getMarigroveSkillsDir(vaultPath) + sep);
   const others = isInVault ? loadVaultSkills(vaultPath) : loadMarigroveSkills(vaultPath);
-  if (others.some((skill) => skill.name === name)) {
-    throw new SkillNameError('SKILL_NAME_TAKEN', `There is already a skill named "${name}"`);
-  }
+  const taken = others.find((other) => other.name !== oldName && lettersOf(other.name) === lettersOf(name));
+  if (taken) throw new SkillNameError('SKILL_NAME_TAKEN', `There is already a skill named "${taken.name}"`);
 }
 
 /**
