@@ -168,9 +168,7 @@ test('the judge reads what the person has said since the goal was set, and when 
   session.appendSessionMeta({ goal: goal && { ...goal, resumedAt: Date.now() } });
   session.appendUserMessage('One more chapter.');
   await pursueGoal(run);
-  expect(judged()[0]?.question).toMatch(
-    /--- 用户设定目标后说的话 ---\nIn English\.\n（此后用户恢复了目标）\n---\nThat is enough, stop here\.\n（此后用户恢复了目标）\n---\nOne more chapter\.\n\n用户已叫停/,
-  );
+  expect(judged()[0]?.question).toMatch(/--- 用户设定目标后说的话 ---\nOne more chapter\.\n\n用户已叫停/);
 });
 
 test('a stop ends the judge at once, books nothing and sends no further prompt', async () => {

@@ -122,23 +122,17 @@ export const collectRecentTurns = (messages: readonly Message[], count = RECENT_
     .slice(-count)
     .map(({ role, content }) => ({ role, content: contentAsText(content) }));
 
-/** What the person has said since the goal was set: "That is enough" ends it, unless it was resumed after that. */
-export function collectUserWords(
+/** What the person has said since the goal was set or resumed: "That is enough" ends it. */
+export const collectUserWords = (
   session: Pick<MarigroveSessionManager, 'getMessages'>,
   { createdAt, resumedAt = createdAt }: Goal,
-): string[] {
-  return session
+): string[] =>
+  session
     .getMessages()
-    .filter(({ role, timestamp }) => role === 'user' && timestamp >= createdAt)
-    .map(({ content, timestamp }) => {
-      const text = parseGoalCommand(content).remainingMessage;
-      return text && timestamp < resumedAt ? `${text}\n${RESUMED_SINCE}` : text;
-    })
+    .filter(({ role, timestamp }) => role === 'user' && timestamp >= resumedAt)
+    .map(({ content }) => parseGoalCommand(content).remainingMessage)
     .filter(Boolean)
     .slice(-USER_WORDS);
-}
-
-const RESUMED_SINCE = '（此后用户恢复了目标）';
 
 function contentAsText(content: Message['content']): string {
   if (typeof content === 'string') return content;
