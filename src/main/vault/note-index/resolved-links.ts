@@ -17,8 +17,7 @@ const folded = (text: string) => `iif(octet_length(${text}) = length(${text}), $
  * with the same name that is the one with the shortest path, unless the link names the whole path. Case does not matter.
  * Materialized, because only then SQLite makes an index of the names.
  *
- * The index keeps "C" of [[C# notes]] and of [[C#Part]]. So where notes are called "C#…", each of them counts as linked: a
- * list of notes that are linked nowhere must not hold one that a link opens.
+ * A "#" begins a heading: links to a note that is called "C# notes" count as links to "C".
  */
 export const RESOLVED_LINKS = `CREATE TEMP VIEW resolved_links (source, target, note) AS
 WITH
@@ -28,13 +27,6 @@ WITH
     SELECT link, target, substr(file, 1, length(file) - 3) AS name FROM (
       SELECT link, target, ${FILE_NAME} AS file FROM (
         SELECT DISTINCT target AS link, ${folded('target')} AS target FROM note_links))),
-  cut AS (
-    SELECT found.path, '/' || replace(folded_path, ' #', '#') AS place, trim(substr(value, 1, instr(value, '#') - 1)) AS name
-    FROM found, json_each(replace(json_array(folded_path), '/', '","'))
-    WHERE instr(found.path, '#') AND instr(value, '#')),
-  possible AS MATERIALIZED (
-    SELECT link, path FROM cut JOIN links ON cut.name = links.name COLLATE NOCASE
-      AND instr(lower(place), lower('/' || substr(target, 1, length(target) - 3) || '#'))),
   moved AS (
     SELECT target AS link, new_path AS path, max(number) AS number
     FROM (SELECT DISTINCT target FROM note_links) JOIN note_moves ON old_path = target GROUP BY target
@@ -45,12 +37,8 @@ WITH
       SELECT link, path, length(path) + (path <> link) + (folded_path <> target COLLATE NOCASE) * 1000000 AS distance
       FROM links JOIN found ON found.name = links.name COLLATE NOCASE
         AND substr('/' || folded_path, -length(target) - 1) = '/' || target COLLATE NOCASE
-      UNION ALL SELECT link, path, 2000000 FROM possible
       UNION ALL SELECT link, path, 1e15 - number FROM moved JOIN notes USING (path))
     GROUP BY link)
 SELECT source, target, coalesce(path, '') AS note
 FROM note_links LEFT JOIN opened ON link = target
-WHERE note <> '' OR NOT has_ending(target)
-UNION ALL
-SELECT (SELECT source FROM note_links WHERE target = link), link, path
-FROM possible WHERE path NOT IN (SELECT path FROM opened)`;
+WHERE note <> '' OR NOT has_ending(target)`;
