@@ -289,6 +289,22 @@ test.each<[string, (note: string) => string]>([
   expect([existsSync(path), backups(memory)]).toEqual([false, expect.arrayContaining([damaged])]);
 });
 
+test.each([
+  ['has other marks from two computers', 'state: pinned\nlayer: semantic\nstate: stale\n'],
+  ['names no state', ''],
+])('a memory whose note %s can be marked', async (_, marks) => {
+  const memory = await openMemory();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
+  await memory.reopen(() =>
+    edit(join(memory.folder, 'general', nameOf('Likes tea')), (text) =>
+      text.replace('state: active\n', marks),
+    ),
+  );
+  await markMemory(memory.db, 'a', { state: 'pinned', layer: 'pinned' });
+  await memory.reopen();
+  expect(memory.entry('a')).toMatchObject({ state: 'pinned', layer: 'pinned' });
+});
+
 test.each(['open', 'closed'])(
   'with the program %s, a copy that a person is just rewriting outlives the memory',
   async (state) => {

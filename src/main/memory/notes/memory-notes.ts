@@ -18,6 +18,7 @@ import { backUpTextSync } from '../../vault/files/back-up';
 import { prepareMemoryFolderForGit } from '../../vault/files/git-files';
 import { makeFolder } from '../../vault/files/vault-folder';
 import { resolveVaultPath, safeJoinVault, withSlashes } from '../../vault/files/vault-path';
+import { editFrontmatter } from '../../vault/notes/frontmatter';
 import { computeContentHash } from '../store/memory-entry-utils';
 import {
   AGGREGATES,
@@ -132,13 +133,8 @@ export function writeNote(
 export function markNote(path: string, marks: Partial<Record<'state' | 'layer', string>>): void {
   const ifStill = fileState(path);
   requireWhole(path);
-  const { mark, opening, properties, closing, body } = splitNote(readText(path) ?? '');
-  if (properties === '') return;
-  const marked = Object.entries(marks).reduce(
-    (text, [key, value]) => text.replace(new RegExp(`^${key}:.*`, 'm'), `${key}: ${value}`),
-    properties,
-  );
-  writeFileAtomicSync(path, mark + opening + marked + closing + body, { ifStill });
+  const text = readText(path) ?? '';
+  if (splitNote(text).properties) writeFileAtomicSync(path, editFrontmatter(text, marks), { ifStill });
 }
 
 function requireWhole(path: string): void {
