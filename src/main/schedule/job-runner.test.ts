@@ -100,6 +100,9 @@ test('a run writes anew what only earlier runs have written, and reads a note fi
   };
   await writeNews('Rain');
   expect(await writeNews('Sun')).toContain('"backedUp":true');
+  saveModels([]);
+  expect(await run()).toMatchObject({ success: false });
+  saveModels(modelSettings(model).models);
   expect(await writeNews('Fog')).toContain('"backedUp":true');
   appendFileSync(note, '\nMy line');
   expect(await writeNews('Snow')).toContain('Read it first');

@@ -67,11 +67,11 @@ const showRun = () => sendToMainWindow(SCHEDULED_JOBS_CHANGED);
 async function answer(job: ScheduleJob, signal: AbortSignal, onHold: (isOnHold: boolean) => void) {
   const { id, name, prompt, modelId, skillIds = [] } = job;
   const session = await createConversation(name);
+  await takeOverOwnNotes(session, id).catch((error) => logger.warn('The last run cannot be read:', error));
   const config = chooseChatModel(modelId);
   // The window names this model, and goes on with it: when the one of the job was deleted, another one is asked.
   session.appendSessionMeta({ scheduledJobId: id, lastModelId: config?.id });
   if (!config) throw errorOf(FAILURES.noJobModel);
-  await takeOverOwnNotes(session, id).catch((error) => logger.warn('The last run cannot be read:', error));
   let isOnHold = false;
   const outcome = await answerUnattended({
     session,
