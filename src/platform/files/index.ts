@@ -2,7 +2,6 @@ export { fileIdentity, fileState, isSettled } from './file-identity';
 export { flushFile, flushFolder, flushFolderSync, flushTree } from './flush-to-disk';
 export { isFileStem } from './is-file-stem';
 export { isFolderEmpty, listFolder, listNotes } from './list-folder';
-export { withLockFile } from './lock-file';
 export { openWithLog } from './open-with-log';
 export { createNumbered, numberedPath } from './numbered-path';
 export {

@@ -3,7 +3,6 @@ import { basename, dirname, extname, join } from 'node:path';
 
 import { tryTo } from '../../shared/values';
 import { fileState } from './file-identity';
-import { withLockFile } from './lock-file';
 import { readPlainFileSync } from './read-plain-file';
 import { setAside } from './set-aside';
 import { FileChangedError, writeFileAtomicSync } from './write-file-atomic';
@@ -36,7 +35,7 @@ export const readSharedJson = <Content>(file: SharedJson<Content>): Content => m
 const MAX_ATTEMPTS = 20;
 
 /**
- * Changes what all versions say together, under a lock. Afterwards there is one version: if the others were read again,
+ * Changes what all versions say together. Afterwards there is one version: if the others were read again,
  * they would undo a deletion. They are kept under other names, like damaged content; returns these paths.
  */
 export function changeSharedJson<Content>(
@@ -64,9 +63,7 @@ export function changeSharedJson<Content>(
     kept.push(...copies.map(({ path }) => setAside(path, 'merged')));
     return true;
   };
-  withLockFile(file.path, () => {
-    for (let attempt = 1; !tryToChange(attempt === MAX_ATTEMPTS); attempt++);
-  });
+  for (let attempt = 1; !tryToChange(attempt === MAX_ATTEMPTS); attempt++);
   return kept;
 }
 
