@@ -11,8 +11,8 @@ const quote = (text: string): string => (text.startsWith('"') ? text : `"${text}
 /** By the kind of diagram: texts as models write them, which Mermaid would read as signs, or as several names. */
 const TEXTS: [kind: RegExp, text: RegExp, write: (text: string, ...parts: string[]) => string][] = [
   [/^sequenceDiagram/, /(?<=: .*)[#;](?=.)(?!.*->)/g, encode], // A->>B: Order #12; thanks
-  [/^(?!xychart)/, /"[^"]*"|(?<=\S )\([^()"]*\)/g, encode], // Flights (book early)
-  [/^(?:flowchart|graph)/, /"[^"]*"|(?<=[[{|][^\]}|]*[\p{L}\p{N}])\([^()"]*\)/gu, encode], // A[f(x)]
+  [/^(?!xychart|sankey)/, /"[^"]*"|(?<=\S )\([^()"]*\)/g, encode], // Flights (book early)
+  [/^(?:flowchart|graph)/, /"[^"]*"|(?<=[[{][^\]}]*[\p{L}\p{N}])\([^()"]*\)/gu, encode], // A[f(x)]
   [/^mindmap/, /(?<=[^\0-\x7f])\([^()"]*\)/g, encode], // 光反应(类囊体)
   [/^erDiagram/, /(?<= : )[^"\s][^"]*\S$/g, encode], // PERSON ||--o{ BOOK : has read
   [/^(?:timeline|journey)/, /(?<=\d):(?=\d\d)/g, encode], // 08:00 : Breakfast
@@ -25,7 +25,7 @@ const TEXTS: [kind: RegExp, text: RegExp, write: (text: string, ...parts: string
   // "end" closes a group, and is no name of a node.
   [
     /^(?:flowchart|graph)/,
-    /(?:(?<=[->|&] *)end|(?<=^\s*)end(?= *[-=&[({]))(?=(\W?))/g,
+    /(?:(?<=[->|&] *)end|(?<=^\s*)end(?= *[-=&[({]))(?=(\W|$))/g,
     (_, next) => (/[[({]/.test(next!) ? 'end_' : 'end_[end]'),
   ],
   [
