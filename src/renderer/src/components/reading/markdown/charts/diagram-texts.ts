@@ -11,7 +11,7 @@ const quote = (text: string): string => (text.startsWith('"') ? text : `"${text}
 /** By the kind of diagram: texts as models write them, which Mermaid would read as signs, or as several names. */
 const TEXTS: [kind: RegExp, text: RegExp, write: (text: string, ...parts: string[]) => string][] = [
   [/^sequenceDiagram/, /(?<=: .*)[#;](?=.)(?!.*->)/g, encode], // A->>B: Order #12; thanks
-  [/^(?!xychart|sankey)/, /"[^"]*"|(?<=\S )\([^()"]*\)/g, encode], // Flights (book early)
+  [/^(?!xychart)/, /"[^"]*"|(?<=\S )\([^()"]*\)/g, encode], // Flights (book early)
   [/^(?:flowchart|graph)/, /"[^"]*"|(?<=[[{][^\]}]*[\p{L}\p{N}])\([^()"]*\)/gu, encode], // A[f(x)]
   [/^mindmap/, /(?<=[^\0-\x7f])\([^()"]*\)/g, encode], // 光反应(类囊体)
   [/^erDiagram/, /(?<= : )[^"\s][^"]*\S$/g, encode], // PERSON ||--o{ BOOK : has read
@@ -33,7 +33,6 @@ const TEXTS: [kind: RegExp, text: RegExp, write: (text: string, ...parts: string
     /(?<=\w[[({]+)(?![[({])("?)(.+?)\1(?=[\])}])/g,
     (_, edge, text) => `${edge}${text!.replace(/\\?"/g, '#quot;')}${edge}`,
   ],
-  [/^(?:flowchart|graph)/, /\bfa[a-z]?:fa-[\w-]+ +(?=[\p{L}\p{N}])/gu, () => ''], // no icon fonts are installed
   [/^pie/, /(?<=: *)[$€£¥]?([\d.]+) *[$€£¥%]?$/g, (_, amount) => amount!], // "Rent" : 980 €
 ];
 

@@ -27,6 +27,7 @@ test.each([
   ],
   ['flowchart TD\n A[fa:fa-car Drive] --> B', ['Drive', 'B']],
   ['flowchart TD\n A -->|Yes| B(Ask Ann) --> end1((End))\n B --> C[f(x)]', ['Yes', 'Ask Ann', 'End', 'f(x)']],
+  ['flowchart TD\n A[/"Input (x)"/] --> B>end]', ['Input (x)', 'end']],
   ['sankey-beta\n\nSalary (net),Rent,900', ['Salary (net) 900']],
   [
     'stateDiagram-v2\n [*] --> In review\n In review --> Done (paid) : all is ok\n state "On hold" as h',

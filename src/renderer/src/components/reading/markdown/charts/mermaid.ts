@@ -45,13 +45,22 @@ const CONFIG = {
   },
 };
 
-/** Renders a diagram as SVG. One that is too large for its card becomes smaller, and then scrolls. */
+/** No icon fonts are installed. */
+const ICON = /\bfa[a-z]?:fa-[\w-]+ +(?=[\p{L}\p{N}])/gu;
+/** Of these kinds Mermaid reads every text, but some with other words. */
+const MISREAD = /^\s*(?:mindmap|stateDiagram|sequenceDiagram|erDiagram|journey)/m;
+
+/**
+ * Renders a diagram as SVG, as it is written where Mermaid can read it. One that is too large for its card becomes smaller,
+ * and then scrolls.
+ */
 export async function drawDiagram(id: string, code: string, isDark: boolean): Promise<string> {
   const mermaid = await ensureMermaidInitialized(isDark ? 'dark' : 'neutral');
   // The theme "neutral" draws gray on gray.
   const config = isDark ? CONFIG : { ...CONFIG, theme: 'default' as const };
-  const upright = keepTexts(code).replace(/^([ \t]*timeline)[ \t]*$/m, '$1 TD'); // a text has room below
-  const { svg, width, height } = await mermaid.render(id, upright, { config });
+  const shown = code.replace(ICON, '').replace(/^([ \t]*timeline)[ \t]*$/m, '$1 TD'); // a text has room below
+  const isRead = !MISREAD.test(code) && (await mermaid.parse(shown, { suppressErrors: true }));
+  const { svg, width, height } = await mermaid.render(id, isRead ? shown : keepTexts(shown), { config });
   const least = LEAST_SCALE * width;
   const highest = Math.max(CARD_HEIGHT, LEAST_SCALE * height);
   return svg.replace(/<svg[^>]*>/, (head) =>
