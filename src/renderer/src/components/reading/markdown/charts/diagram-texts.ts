@@ -8,32 +8,38 @@ const encode = (text: string): string =>
     : text.replace(/#\w+;|[^\p{L}\p{N}]/gu, (sign) => (sign.length > 2 ? sign : `#${sign.codePointAt(0)};`));
 const quote = (text: string): string => (text.startsWith('"') ? text : `"${text}"`);
 
+/** Puts the label of a node or an arrow in quotes. Its closing brackets are as many as its opening ones. */
+function quoteLabel(_: string, open: string, rest: string): string {
+  const text = rest.slice(0, -open.length).replace(/^"(.*)"$/, '$1');
+  return `${open}"${text.replace(/\\?"/g, '#quot;')}"${rest.slice(-open.length)}`;
+}
+
 /** By the kind of diagram: texts as models write them, which Mermaid would read as signs, or as several names. */
-const TEXTS: [kind: RegExp, text: RegExp, write: (text: string, ...parts: string[]) => string][] = [
+const TEXTS: [kind: RegExp, text: RegExp, write: (text: string, ...parts: [string, string]) => string][] = [
+  [/^(?:flowchart|graph)/, /(\|)([^|]+\|)/g, quoteLabel], // A -->|Yes (paid)| B
+  [
+    /^(?:flowchart|graph)/, // A[f(x)] --> B["Read "urgent" mail"]
+    /(?<=[\p{L}\p{N}_])([[({](?:[[({/](?=.*[\])}/][\])}]))?)(.+?[\])}])(?=\s*(?:$|[;&:]|[<xo]?[-=][-=.]))/gu,
+    quoteLabel,
+  ],
   [/^sequenceDiagram/, /(?<=: .*)[#;](?=.)(?!.*->)/g, encode], // A->>B: Order #12; thanks
   [/^(?!xychart)/, /"[^"]*"|(?<=\S )\([^()"]*\)/g, encode], // Flights (book early)
-  [/^(?:flowchart|graph)/, /"[^"]*"|(?<=[[{][^\]}]*[\p{L}\p{N}])\([^()"]*\)/gu, encode], // A[f(x)]
   [/^mindmap/, /(?<=[^\0-\x7f])\([^()"]*\)/g, encode], // 光反应(类囊体)
   [/^erDiagram/, /(?<= : )[^"\s][^"]*\S$/g, encode], // PERSON ||--o{ BOOK : has read
   [/^(?:timeline|journey)/, /(?<=\d):(?=\d\d)/g, encode], // 08:00 : Breakfast
   [
     /^stateDiagram/, // In review --> Done
-    /(?<=^[^:"]*[\p{L}\p{N};]) (?=[\p{L}\p{N}#])(?:(?=.*-->)|(?<=-->.*))/gu,
-    encode,
+    /^[^:"]*-->[^:"]*/,
+    (names) => names.replace(/(?<=[\p{L}\p{N};]) (?=[\p{L}\p{N}#])/gu, encode),
   ],
   [/^(?:xychart|gitGraph)/, /"[^"]*"|[^\s,"[\]]*[^\0-\x7f][^\s,"[\]]*/g, quote], // x-axis [一月, 二月]
-  // "end" closes a group, and is no name of a node.
+  // "end" alone closes a group, and is no name of a node.
   [
     /^(?:flowchart|graph)/,
-    /(?:(?<=[->|&] *)end|(?<=^\s*)end(?= *[-=&[({]))(?=(\W|$))/g,
-    (_, next) => (/[[({]/.test(next!) ? 'end_' : 'end_[end]'),
+    /"[^"]*"|\bend\b(?!\s*;?$)|(?<=\S.*)\bend\b/g,
+    (text) => (text === 'end' ? 'End' : text),
   ],
-  [
-    /^(?:flowchart|graph)/, // A["Read "urgent" mail"]
-    /(?<=\w[[({]+)(?![[({])("?)(.+?)\1(?=[\])}])/g,
-    (_, edge, text) => `${edge}${text!.replace(/\\?"/g, '#quot;')}${edge}`,
-  ],
-  [/^pie/, /(?<=: *)[$€£¥]?([\d.]+) *[$€£¥%]?$/g, (_, amount) => amount!], // "Rent" : 980 €
+  [/^pie/, /(?<=: *)[$€£¥]?([\d.]+) *[$€£¥%]?$/g, (_, amount) => amount], // "Rent" : 980 €
 ];
 
 /** Keeps the texts of a diagram from being read as its signs. */

@@ -19,7 +19,7 @@ test.each([
   ],
   [
     'flowchart LR\n A["f(x) - a"] --> end\n subgraph S [Phase 1 (plan)]\n  X --> Y[(Data (old))]\n end\n end --> Z',
-    ['f(x) - a', 'end', 'Phase 1 (plan)', 'Data (old)'],
+    ['f(x) - a', 'End', 'Phase 1 (plan)', 'Data (old)'],
   ],
   [
     'flowchart LR\n A["Read \\"all\\" of it"] --> B["plain"] --> C(("x"))',
