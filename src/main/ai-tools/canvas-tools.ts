@@ -19,15 +19,9 @@ import { steersNothing } from './steers-nothing';
 const identifierOf = Type.String({ description: 'Canvas identifier' });
 /** Which sub-agent has made a canvas, by its id. All others are of the agents of the conversations themselves. */
 const makers = new Map<string, object>();
-const isOfConversation = ({ id, meta }: CanvasRecord): boolean => {
-  const session = callingSession();
-  return Boolean(
-    meta.conversationId === (session?.getSessionId() ?? 'unknown') ||
-    (meta.conversationId === 'unknown' && session?.hasMadeCanvas(id)), // as other programs store it
-  );
-};
-const isOwn = (canvas: CanvasRecord): boolean =>
-  isOfConversation(canvas) && makers.get(canvas.id) === callingSubagent();
+const isOwn = ({ id, meta }: CanvasRecord): boolean =>
+  meta.conversationId === (callingSession()?.getSessionId() ?? 'unknown') &&
+  makers.get(id) === callingSubagent();
 /** The canvas that a call means. */
 export const canvasMeant = (identifier: string) =>
   ownIdentifier(identifier, callingSession()?.getSessionId(), isOwn);

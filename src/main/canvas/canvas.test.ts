@@ -38,7 +38,7 @@ async function call(tool: AgentTool, params: Record<string, unknown>): Promise<R
 }
 const sessions = new Map<string, MarigroveSessionManager>();
 function playSession(conversationId: string): MarigroveSessionManager {
-  const played = { getSessionId: () => conversationId, hasMadeCanvas: () => false };
+  const played = { getSessionId: () => conversationId };
   const session = sessions.get(conversationId) ?? Object.assign(new SubagentMemory(), played);
   sessions.set(conversationId, session as MarigroveSessionManager);
   return session as MarigroveSessionManager;
@@ -187,20 +187,17 @@ test('a sub-agent replaces no canvas that another agent of the conversation has 
   expect(answer).toMatchObject({ content: 'text 2' });
 });
 
-test('a canvas that other programs have stored without its conversation belongs to the one that has made it', async () => {
-  await create({ title: 'Plan', identifier: 'plan', content: 'one' });
-  const [owner, other] = await Promise.all([1, 2].map(() => MarigroveSessionManager.create(vault)));
+test('a canvas that other programs have stored without its conversation can be changed, and is not replaced', async () => {
   const args = { title: 'Plan', identifier: 'plan' };
-  const made = JSON.stringify({ canvasId: 'plan', ...args });
-  owner!.appendToolResult('call_1', 'create_canvas', [{ type: 'text', text: made }]);
-  const createAgain = (session: MarigroveSessionManager) =>
-    call(callFrom(session)(createCanvasTool), { ...args, content: 'two' });
-  expect(await createAgain(other!)).toMatchObject({ identifier: 'plan-2' });
-  await call(callFrom(owner!)(readCanvasTool), { identifier: 'plan' });
-  expect(await createAgain(owner!)).toMatchObject({ identifier: 'plan' });
+  await create({ ...args, content: 'one' });
+  const asAgent = callFrom(await MarigroveSessionManager.create(vault));
+  await call(asAgent(readCanvasTool), { identifier: 'plan' });
+  const changed = await call(asAgent(updateCanvasTool), { identifier: 'plan', content: 'two' });
+  expect(changed.identifier).toBe('plan');
+  const made = await call(asAgent(createCanvasTool), { ...args, content: 'three' });
+  expect(made.identifier).toBe('plan-2');
   const declare = { type: 'document', title: 'Plan.md', source: 'canvas', sourceRef: 'plan' };
-  const declared = await call(callFrom(other!)(createDeliverableTool), declare);
-  expect(declared.sourceRef).toBe('plan-2');
+  expect((await call(asAgent(createDeliverableTool), declare)).sourceRef).toBe('plan-2');
 });
 
 test('an agent replaces only the text that it has written or read last, in a draft and in its note', async () => {

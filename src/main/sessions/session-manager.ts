@@ -339,15 +339,6 @@ export class MarigroveSessionManager {
     return newest?.type === 'custom' && isRecord(newest.data) ? optionalText(newest.data.digest) : undefined;
   }
 
-  hasMadeCanvas(id: string): boolean {
-    return this.getEntries().some(
-      (entry) =>
-        entry.type === 'message' &&
-        entry.message.toolName === 'create_canvas' &&
-        JSON.stringify(entry.message.content)?.includes(JSON.stringify(JSON.stringify(id)).slice(1, -1)),
-    );
-  }
-
   /** Goes to the disk with the next entry, which holds what the model got to read. */
   setSeenDigest(path: string, digest: string, isWritten?: boolean): void {
     if (this.getSeenDigest(path) === digest) return;
