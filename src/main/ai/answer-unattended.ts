@@ -47,8 +47,8 @@ export type UnattendedOutcome = 'answered' | 'stopped' | 'timed-out';
 
 /**
  * The one way to run an agent unattended, for scheduled jobs and chat apps. Runs of one conversation are queued. The
- * main window shows the run like any other. Nobody is asked anything. Rejects when the model request
- * fails or the answer is empty.
+ * main window shows the run like any other. Nobody is asked anything. Rejects when the model request fails or the answer is
+ * empty.
  */
 export async function answerUnattended(request: UnattendedRequest): Promise<UnattendedOutcome> {
   const { session, tools, timeLimitMs, signal } = request;

@@ -35,8 +35,8 @@ export const readSharedJson = <Content>(file: SharedJson<Content>): Content => m
 const MAX_ATTEMPTS = 20;
 
 /**
- * Changes what all versions say together. Afterwards there is one version: if the others were read again,
- * they would undo a deletion. They are kept under other names, like damaged content; returns these paths.
+ * Changes what all versions say together. Afterwards there is one version: if the others were read again, they would undo a
+ * deletion. They are kept under other names, like damaged content; returns these paths.
  */
 export function changeSharedJson<Content>(
   file: SharedJson<Content>,

@@ -34,7 +34,7 @@ interface CompactedRun {
  * the place of the older messages, and the same call goes out.
  */
 export function withRoom(stream: AgentOptions['stream'], run: CompactedRun): AgentOptions['stream'] {
-  /** Room for the question was made before it was stored, and a token count from before a compaction says nothing. */
+  /** Whether the model has answered since the question or the last compaction. Before that there is room. */
   let isCounted = false;
 
   return async function* (model, context, options) {

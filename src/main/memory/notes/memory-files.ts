@@ -74,7 +74,7 @@ export function entryToMarkdown(entry: MemoryEntry, added: readonly string[] = [
 }
 
 /** Parses a note leniently. Without frontmatter the id is empty. `known` has the dates for a note that tells none. */
-export function parseMemoryMarkdown(text: string, known: Dates = emptyEntry('')): MemoryEntry {
+export function parseMemoryMarkdown(text: string, known: Dates = emptyEntry()): MemoryEntry {
   const note = splitNote(text);
   const properties = readProperties(note.properties, (value) => value);
   const fields = new Map([...properties].map(([key, value]) => [key, String(value)]));
@@ -112,11 +112,11 @@ export function parseMemoryMarkdown(text: string, known: Dates = emptyEntry(''))
 
 type Dates = Pick<MemoryEntry, 'created_at' | 'updated_at'>;
 
-export function emptyEntry(content: string): MemoryEntry {
+function emptyEntry(): MemoryEntry {
   const now = Date.now();
   return newMemoryEntry({
     id: '',
-    content,
+    content: '',
     category: 'general',
     source: 'import',
     created_at: now,

@@ -15,8 +15,8 @@ const enqueue = createTaskQueue();
 
 /**
  * Runs a change of the memory database, and repeats it while the database is locked, or when somebody has just saved the note
- * that it changes. SQLite's own busy timeout would block
- * the windows. The changes keep their order, so one must not wait for another inside.
+ * that it changes. SQLite's own busy timeout would block the windows. The changes keep their order, so one must not wait for
+ * another inside.
  */
 export function whenUnlocked<Result>(change: () => Result): Promise<Result> {
   const deadline = performance.now() + MAX_WAIT_MS;

@@ -4,8 +4,8 @@ import { type ChartTheme, mixColors } from './chart-theme';
 /** For more than eight series or slices: the colors of the palette, then paler ones, and then stronger ones. */
 const longPalette = ({ palette, cardBg, textColor }: ChartTheme): string[] => [
   ...palette,
-  ...palette.map((color) => mixColors(color, cardBg, 0.5)),
-  ...palette.map((color) => mixColors(color, textColor, 0.5)),
+  ...palette.map((color) => mixColors(color, cardBg)),
+  ...palette.map((color) => mixColors(color, textColor)),
 ];
 
 /** Days of a time axis with their months; alone, "5, 17, 2" could be any. */

@@ -40,10 +40,10 @@ const dark = (colors: ThemeColors): ChartTheme => completed(colors, true);
 /** Red, green and blue of a color such as "#FFCC00". */
 const channelsOf = (color: string): number[] => [1, 3, 5].map((at) => parseInt(color.slice(at, at + 2), 16));
 
-/** A color mixed into a ground, with this share of it. */
-export function mixColors(color: string, ground: string, share: number): string {
-  const below = channelsOf(ground);
-  const mixed = channelsOf(color).map((part, at) => Math.round(part * share + below[at]! * (1 - share)));
+/** The color halfway between two others. */
+export function mixColors(one: string, other: string): string {
+  const others = channelsOf(other);
+  const mixed = channelsOf(one).map((part, at) => Math.round((part + others[at]!) / 2));
   return `rgb(${mixed.join(', ')})`;
 }
 

@@ -3,7 +3,7 @@ import { init, setPlatformAPI } from '../../../../lib/echarts';
 import { CHART_HEIGHT } from './chart-parts';
 import type { ChartTrial } from './try-chart';
 
-// A worker has no elements: these stand in for the canvases of patterns, and for pictures, which the window notes itself.
+// A worker has no elements: these stand in for the canvases of patterns, and for pictures, which are not tried here.
 const makeCanvas = () => Object.assign(new OffscreenCanvas(1, 1), { setAttribute() {} }) as unknown;
 setPlatformAPI({
   createCanvas: () => makeCanvas() as HTMLCanvasElement,

@@ -47,7 +47,7 @@ const CONFIG = {
 
 /** No icon fonts are installed. */
 const ICON = /\bfa[a-z]?:fa-[\w-]+ +(?=[\p{L}\p{N}])/gu;
-/** Of these kinds Mermaid reads every text, but some with other words. */
+/** Of these kinds Mermaid accepts what it misreads, and shows only a part of a name, or two for one. */
 const MISREAD = /^\s*(?:mindmap|stateDiagram|sequenceDiagram|erDiagram|journey)/m;
 
 /**
