@@ -67,6 +67,19 @@ test('that outlasts a restart, and a vault that lies elsewhere on the other comp
   expect(await write()).toEqual(REFUSAL); // another conversation
 });
 
+test('what a summary has replaced has to be read again, but not what is still in the context', async () => {
+  await write('ignored');
+  await call('read_note_content', {});
+  session.appendAssistantMessage([{ type: 'text', text: 'I have read it.' }]);
+  const evening = session.appendUserMessage('Write my diary');
+  session.appendCompaction('They talked.', evening, 100);
+  expect(await write()).toEqual(REFUSAL);
+  await call('read_note_content', {});
+  const answer = session.appendAssistantMessage([{ type: 'text', text: 'Now I know it.' }]);
+  session.appendCompaction('They talked.', answer, 100);
+  expect(await write()).toMatchObject(WRITTEN);
+});
+
 const EDIT = { old_string: 'one', new_string: '1' };
 test.each<[string, [string, object][], object]>([
   ['an edit of its own', [['edit_file', EDIT]], WRITTEN],

@@ -44,6 +44,9 @@ import { LARGE_FILE_THRESHOLD, readSessionSummary } from './session-summary';
  */
 const MAX_STATE_DISTANCE = 48 * 1024;
 
+/** In place of a digest. */
+const SUMMARISED = 'summarised';
+
 const FLAT_ROLES = ['user', 'assistant', 'system', 'tool'] as const;
 
 export interface FlatMessage {
@@ -330,13 +333,29 @@ export class MarigroveSessionManager {
     this.saved(this.session.appendCustom('shell_folder', { folder: this.storedPathOf(path) }));
   }
 
-  /** The digest of a file as the conversation last read or wrote it. */
+  /**
+   * The digest of a file as the conversation last read or wrote it. When a summary has taken the place of that, the model has no
+   * longer the text, and no digest fits.
+   */
   getSeenDigest(path: string): string | undefined {
     const file = withSlashes(this.storedPathOf(path));
-    const newest = this.getEntries().findLast(
+    const entries = this.getEntries();
+    const at = entries.findLastIndex(
       (entry) => isCustom(entry, 'seen_file') && isRecord(entry.data) && entry.data.file === file,
     );
-    return newest?.type === 'custom' && isRecord(newest.data) ? optionalText(newest.data.digest) : undefined;
+    const newest = entries[at];
+    const digest =
+      newest?.type === 'custom' && isRecord(newest.data) ? optionalText(newest.data.digest) : undefined;
+    const isSummarised = entries.slice(at, this.findFirstKept()).some(({ type }) => type === 'message');
+    return digest && isSummarised ? SUMMARISED : digest;
+  }
+
+  /** The place of the first entry that the newest summary has left; 0 without one. */
+  private findFirstKept(): number {
+    const entries = this.getEntries();
+    const at = entries.findLastIndex(({ type }) => type === 'compaction');
+    const firstKept = entries.findIndex(({ id }) => id === this.getLatestCompaction()?.firstKeptEntryId);
+    return Math.max(firstKept < 0 ? at : firstKept, 0);
   }
 
   /** Goes to the disk with the next entry, which holds what the model got to read. */
