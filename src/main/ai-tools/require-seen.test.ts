@@ -138,6 +138,13 @@ test('a note that somebody has deleted or moved is not made anew at once', async
 test('a note that the person attaches is known, unless it is too long to be shown whole', async () => {
   const attach = () => buildPerTurnContext({ vaultPath: vault, session, docRefs: ['essay.md'] });
   await attach();
+  session.appendUserMessage('What do you think of it?');
+  session.appendUserMessage('Make it shorter'); // with which the model gets only its name
+  expect(await write()).toEqual(REFUSAL);
+  for (const question of ['Shorter', 'Longer']) {
+    await attach();
+    session.appendUserMessage(question);
+  }
   expect(await write()).toMatchObject(WRITTEN);
   change();
   expect(await write()).toEqual(REFUSAL);

@@ -45,7 +45,7 @@ import { LARGE_FILE_THRESHOLD, readSessionSummary } from './session-summary';
 const MAX_STATE_DISTANCE = 48 * 1024;
 
 /** In place of a digest. */
-const SUMMARISED = 'summarised';
+const FORGOTTEN = 'forgotten';
 
 const FLAT_ROLES = ['user', 'assistant', 'system', 'tool'] as const;
 
@@ -334,20 +334,26 @@ export class MarigroveSessionManager {
   }
 
   /**
-   * The digest of a file as the conversation last read or wrote it. When a summary has taken the place of that, the model has no
-   * longer the text, and no digest fits.
+   * The digest of a file as the conversation last read or wrote it. None fits once the model has no longer the text: when a
+   * summary has taken its place, and for an attached note with the next question.
    */
   getSeenDigest(path: string): string | undefined {
+    const { at, digest, isAttached } = this.findSeen(path);
+    const entries = this.getEntries();
+    const isSummarised = entries.slice(at, this.findFirstKept()).some(({ type }) => type === 'message');
+    const isOfEarlier = isAttached && entries.slice(at).filter(isQuestion).length > 1;
+    return digest && (isSummarised || isOfEarlier) ? FORGOTTEN : digest;
+  }
+
+  private findSeen(path: string) {
     const file = withSlashes(this.storedPathOf(path));
     const entries = this.getEntries();
     const at = entries.findLastIndex(
       (entry) => isCustom(entry, 'seen_file') && isRecord(entry.data) && entry.data.file === file,
     );
     const newest = entries[at];
-    const digest =
-      newest?.type === 'custom' && isRecord(newest.data) ? optionalText(newest.data.digest) : undefined;
-    const isSummarised = entries.slice(at, this.findFirstKept()).some(({ type }) => type === 'message');
-    return digest && isSummarised ? SUMMARISED : digest;
+    const data = newest?.type === 'custom' && isRecord(newest.data) ? newest.data : {};
+    return { at, digest: optionalText(data.digest), isAttached: data.isAttached === true };
   }
 
   /** The place of the first entry that the newest summary has left; 0 without one. */
@@ -359,12 +365,13 @@ export class MarigroveSessionManager {
   }
 
   /** Goes to the disk with the next entry, which holds what the model got to read. */
-  setSeenDigest(path: string, digest: string, isWritten?: boolean): void {
-    if (this.getSeenDigest(path) === digest) return;
+  setSeenDigest(path: string, digest: string, how?: 'isWritten' | 'isAttached'): void {
+    // An attached note is attached anew with each question.
+    if (this.getSeenDigest(path) === digest && !this.findSeen(path).isAttached) return;
     this.session.appendCustom('seen_file', {
       file: withSlashes(this.storedPathOf(path)),
       digest,
-      ...(isWritten && { isWritten }),
+      ...(how && { [how]: true }),
     });
   }
 

@@ -57,7 +57,7 @@ export async function buildPerTurnContext(turn: Turn): Promise<string> {
   const maxTokens = (turn.contextWindow || DEFAULT_CONTEXT_WINDOW) * NOTES_SHARE;
   const referencedDocs = vaultPath ? await readReferencedDocs(vaultPath, docRefs, maxTokens) : [];
   for (const { whole } of referencedDocs) {
-    if (whole) session?.setSeenDigest(whole.path, digestOf(whole.text));
+    if (whole) session?.setSeenDigest(whole.path, digestOf(whole.text), 'isAttached');
   }
   const activeProject = vaultPath && projectId ? readProject(turn, projectId, maxTokens) : undefined;
   const inbox = tryTo(() => getInboxFolder(vaultPath));
@@ -87,7 +87,9 @@ function readProject(
   if (!projectService.projectExists(vaultPath, name)) return { name, vaultPath: folder, isGone: true };
   const index = projectService.readProjectMoc(vaultPath, name);
   const mocContent = index && startWithin(index, maxTokens);
-  if (index && mocContent === index) session?.setSeenDigest(join(folder, 'MOC.md'), digestOf(index));
+  if (index && mocContent === index) {
+    session?.setSeenDigest(join(folder, 'MOC.md'), digestOf(index), 'isAttached');
+  }
   return { name, vaultPath: folder, mocContent };
 }
 
