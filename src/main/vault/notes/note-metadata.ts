@@ -50,7 +50,7 @@ export function extractCoverRef(frontmatter: Frontmatter, body: string): string 
 }
 
 /** Preview text: the beginning of a note as one line of plain text. */
-export function extractPreview(body: string): string | undefined {
+function extractPreview(body: string): string | undefined {
   // Enough for most notes. Markup may lead beyond the beginning, and then all of the note is read.
   const beginning = body.slice(0, 4 * PREVIEW_LENGTH);
   const text = /[`<[]/.test(beginning) ? '' : toPlainLine(beginning);
