@@ -33,6 +33,7 @@ test.each([
   `sudo rm -rf ${dirname(home)}`,
   'rm -rf /*',
   'rm -rf ..',
+  'cd ~ && rm -rf *',
 ])('%j deletes the home folder', (command) => expect(whyOf(command)).toContain('home folder'));
 
 test.each([

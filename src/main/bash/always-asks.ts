@@ -28,10 +28,13 @@ export function whyAlwaysAsk(command: string, folder = homedir()): Record<Langua
       zh: `此命令涉及存放 API Key 的文件夹：${data}`,
     };
   }
-  const deletions = plain.replace(/\$\{?HOME\b\}?/g, '~').matchAll(DELETION);
-  const deleted = new Set([...deletions].flatMap(([, names = '']) => names.split(/\s+/).filter(Boolean)));
-  const pathOf = (name: string) => resolve(folder, expandHome(name.replace(/\*$/, '')));
-  if (![...deleted].some((name) => holds(pathOf(name), homedir()))) return undefined;
+  const said = plain.replace(/\$\{?HOME\b\}?/g, '~');
+  const pathsIn = (text: string) =>
+    text.split(/[\s;&|]+/).map((word) => word && resolve(folder, expandHome(word.replace(/\*$/, ''))));
+  const deleted = pathsIn(Array.from(said.matchAll(DELETION), ([, names = '']) => names).join(' '));
+  // "rm *" deletes all of the folder to which the command has gone by then.
+  const mayBeDeleted = new Set(deleted.includes(resolve(folder)) ? pathsIn(said) : deleted);
+  if (![...mayBeDeleted].some((path) => path && holds(path, homedir()))) return undefined;
   return {
     en: 'This command deletes your home folder with everything in it.',
     zh: '此命令会删除你的主目录及其中的所有文件。',

@@ -2,7 +2,7 @@ import type { MemoryEntry } from '../../../shared/types/memory';
 import type { MemorySystemConfig } from '../../../shared/types/settings';
 import { MS_PER_DAY } from '../search/memory-search';
 import { listMemoryEntries, setMemoryConflict, type MemoryDb } from '../store/memory-db';
-import { groupByCategory, isPastPlan } from '../store/memory-entry-utils';
+import { groupByCategory } from '../store/memory-entry-utils';
 
 export interface GovernanceReport {
   /** Number of memories marked as stale. */
@@ -39,8 +39,8 @@ export function runGovernance(db: MemoryDb, { dream }: MemorySystemConfig, now: 
   const entries = listMemoryEntries(db);
   const { archive, deep } = dream;
   const stale = entries.filter((entry) => decideStale(entry, now, archive.maxUnusedDays, archive.minScore));
-  const promoted = entries.filter(
-    (entry) => decidePromote(entry, deep.promoteRecallCount, deep.promoteScore) && !isPastPlan(entry, now),
+  const promoted = entries.filter((entry) =>
+    decidePromote(entry, deep.promoteRecallCount, deep.promoteScore),
   );
   const present = entries.filter(({ state }) => state !== 'archived');
   const conflicts = [...groupByCategory(present).values()].flatMap(resolveCategoryConflicts);

@@ -76,27 +76,6 @@ export function parseTextDate(value: unknown, content: string): number | undefin
   return hash === computeContentHash(content) ? Date.parse(date) || undefined : undefined;
 }
 
-const DATES = /\d{4}-\d\d?-\d\d?|\d{4}年\d\d?月\d\d?日|\d\d? [A-Z][a-z]+ \d{4}|[A-Z][a-z]+ \d\d?, \d{4}/g;
-/** With a single date, this comes again or has no end. */
-const GOES_ON = /\b(every|each|yearly|annual|birthday|(from|since|starting)( on)? \d{4})|每|生日|\d日? ?起/i;
-const DAY_MS = 86_400_000;
-
-/**
- * Whether a plan is over: the days that it names were ahead when it was written, and are past. It can still be recalled, but
- * is no longer what matters about the user.
- */
-export function isPastPlan(
-  { category, content, content_updated_at }: Pick<MemoryEntry, 'category' | 'content' | 'content_updated_at'>,
-  now: number,
-): boolean {
-  const days = (content.match(DATES) ?? []).map((day) =>
-    Date.parse(day.replace(/[年月]/g, '-').replace('日', '')),
-  );
-  if (category !== 'todo' || days.length === 0 || (days.length === 1 && GOES_ON.test(content))) return false;
-  // Two days after it, it can still be asked about as of now, in every time zone.
-  return days.every((day) => day > content_updated_at - DAY_MS && day < now - 2 * DAY_MS);
-}
-
 /** The summary and the conflicts belong to the old text. */
 export const withText = (entry: MemoryEntry, content: string, content_updated_at: number): MemoryEntry =>
   content === entry.content

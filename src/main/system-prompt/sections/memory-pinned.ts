@@ -2,7 +2,6 @@ import { log } from '../../logging/logger';
 import { getMemorySystemConfig } from '../../memory/memory-settings';
 import { listPinnedLines, NEWEST_COUNTS, SECTION_SEP } from '../../memory/search/pinned-snapshot';
 import { getMemoryDb, listPromptMemories } from '../../memory/store/memory-db';
-import { isPastPlan } from '../../memory/store/memory-entry-utils';
 import { inWindowLanguage } from '../../settings/window-language';
 import { builtSection } from '../section';
 
@@ -30,8 +29,10 @@ export function readPinnedMemories({ isAll = false } = {}): PinnedMemories {
   try {
     const db = getMemoryDb();
     if (!db) return { memory: [], user: [] };
-    const told = listPromptMemories(db).filter((entry) => !isPastPlan(entry, Date.now()));
-    return listPinnedLines(told, isAll ? { memoryLimit: Infinity, userLimit: Infinity } : {});
+    return listPinnedLines(
+      listPromptMemories(db),
+      isAll ? { memoryLimit: Infinity, userLimit: Infinity } : {},
+    );
   } catch (error) {
     logger.warn('Pinned memories left out of the system prompt:', error);
     return { memory: [], user: [] };

@@ -60,7 +60,11 @@ export async function drawDiagram(id: string, code: string, isDark: boolean): Pr
   const config = isDark ? CONFIG : { ...CONFIG, theme: 'default' as const };
   const shown = code.replace(ICON, '').replace(/^([ \t]*timeline)[ \t]*$/m, '$1 TD'); // a text has room below
   const isRead = !MISREAD.test(code) && (await mermaid.parse(shown, { suppressErrors: true }));
-  const { svg, width, height } = await mermaid.render(id, isRead ? shown : keepTexts(shown), { config });
+  const drawing = mermaid.render(id, isRead ? shown : keepTexts(shown), { config }).catch(async (error) => {
+    await mermaid.parse(shown); // throws the reason in the words of the diagram
+    throw error;
+  });
+  const { svg, width, height } = await drawing;
   const least = LEAST_SCALE * width;
   const highest = Math.max(CARD_HEIGHT, LEAST_SCALE * height);
   return svg.replace(/<svg[^>]*>/, (head) =>
