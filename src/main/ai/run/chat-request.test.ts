@@ -336,6 +336,19 @@ test('after a stop in the middle of a summary, the next question is answered', a
   expect(kept().at(-1)).toBe('assistant: Here I am.');
 });
 
+test('a call that is stopped in the middle of its compaction is not reported as too long', async () => {
+  const { model, session, say } = await openConversation();
+  const text = ['So it went on. '.repeat(1000)];
+  const step = { text, toolCalls: [{ name: 'list_files', args: { path: '.' } }] };
+  const refusal = { status: 400, body: "This model's maximum context length is 9000 tokens" };
+  model.reply(step, step, refusal, refusal);
+  model.replyTo(/^你是一个对话摘要专家/, { text: 'They', ending: 'silence' });
+  const asked = say('Write a book');
+  await expect.poll(() => model.requests.at(-1)?.system).toMatch(/^你是一个对话摘要专家/);
+  activeChatRuns.stop(session.getSessionId());
+  expect(await asked).toMatchObject([IPC_CHANNELS.AI_STREAM_DONE, {}]);
+});
+
 test('a goal still knows the date after a compaction', async () => {
   const { model, say } = await openConversation();
   setAutoCompactTokenThreshold(10_000);

@@ -52,7 +52,9 @@ export function withRoom(stream: AgentOptions['stream'], run: CompactedRun): Age
         if (event.type === 'done') {
           const { message } = event;
           if (isTooLong(message)) {
-            if (canCompact && (await makeRoomFor(Infinity))) return yield* call(false);
+            const isAgain = canCompact && (await makeRoomFor(Infinity));
+            // A call that was stopped meanwhile ends as stopped, not as too long.
+            if (isAgain || options?.signal?.aborted) return yield* call(false);
             message.errorMessage = nameLongest(message.errorMessage, state, run.question);
           }
           isCounted ||= !message.errorMessage;
