@@ -78,6 +78,12 @@ test('a diary keeps what was written in the morning, in another conversation, fr
   const schedule = { kind: 'at' as const, atMs: Date.now() + 1000 };
   await app.api('scheduleCreate', { name: 'Moon', schedule, prompt: `Write my diary: ${texts[3]}` });
   await expect.poll(diary).toBe(texts.join('\n'));
+
+  const write = { name: 'write_file', args: { path: 'Diary.md', content: 'Stars.' } };
+  model.reply({ toolCalls: [write] }, 'Written.'); // as small models say also after a refusal
+  telegram.say('Write my diary. Stars.');
+  await expect.poll(() => telegram.texts().at(-1)).toMatch(/^Written\.\n\n.*Nothing was written/);
+  expect(diary()).toBe(texts.join('\n'));
 });
 
 /** A model that adds a line to a note: it reads it, writes it whole, and reads it again when that is refused. */

@@ -6,11 +6,14 @@ import {
   type AnswerEvent,
   type AssistantMessage,
   type CallOptions,
+  type Message,
 } from '../../platform/llm';
+import { FAILURES, isFailure } from '../../shared/failures';
+import { parseRecord } from '../../shared/values';
 import { mcpManager } from '../mcp/mcp-manager';
 import { inWindowLanguage, type Sentence } from '../settings/window-language';
 import { buildCustomModel, resolveProviderConfig, type ModelSetting } from './model-access';
-import { CUT_OFF, ONLY_THOUGHTS, readOnly } from './model-texts';
+import { CUT_OFF, NOT_WRITTEN, ONLY_THOUGHTS, readOnly } from './model-texts';
 import { requestHeaders } from './request-headers';
 import { tokensReadOfLonger } from './unread-prompt';
 
@@ -20,12 +23,14 @@ export const UNATTENDED_PATIENCE_MS = 15 * 60_000;
 interface StreamOptions extends Pick<CallOptions, 'takenIds' | 'onWaiting'> {
   /** How long a call waits for its model. Asked for each call. */
   getPatienceMs?: () => number | undefined;
+  /** Nobody sees the calls of the agent, and small models say "Written" also after a refusal. */
+  isUnattended?: boolean;
 }
 
 /** The model calls of an agent. */
 export function modelStreamOf(
   setting: ModelSetting,
-  { getPatienceMs, ...shared }: StreamOptions = {},
+  { getPatienceMs, isUnattended, ...shared }: StreamOptions = {},
 ): AgentOptions['stream'] {
   const headers = requestHeaders('Marigrove AI Lab');
   return async function* (model, context, options) {
@@ -58,10 +63,18 @@ export function modelStreamOf(
         if (message.stopReason === 'length' && !isCall)
           yield addNotice(message, hasText ? CUT_OFF : ONLY_THOUGHTS);
         if (tokensRead) yield addNotice(message, readOnly(tokensRead));
+        if (isAnswer && isUnattended && isRefusedWrite(context.messages.at(-1)))
+          yield addNotice(message, NOT_WRITTEN);
       }
       yield event;
     }
   };
+}
+
+function isRefusedWrite(message?: Message): boolean {
+  if (message?.role !== 'toolResult') return false;
+  const text = textOfMessage(message);
+  return isFailure(parseRecord(text)?.error ?? text, FAILURES.notSeen);
 }
 
 /**

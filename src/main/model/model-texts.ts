@@ -18,3 +18,8 @@ export const CUT_OFF: Sentence = {
   en: 'The answer was cut off here, at its longest length. Write "Go on" for the rest.',
   zh: '回答已达到最大长度，在此处中断。发送「继续」可获取其余内容。',
 };
+
+export const NOT_WRITTEN: Sentence = {
+  en: 'Nothing was written: the file holds a text that the model has not read. Ask it to read the file first.',
+  zh: '没有写入：文件中有模型尚未读取的内容。请让它先读取该文件。',
+};

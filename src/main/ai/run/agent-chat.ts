@@ -135,7 +135,8 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
   let usage: Usage | undefined;
   /** The size of the context as the window shows it. */
   let used = 0;
-  const calls = modelStreamOf(config, { takenIds: callIds, getPatienceMs, onWaiting: chat.onWaiting });
+  const { onWaiting, isUnattended } = chat;
+  const calls = modelStreamOf(config, { takenIds: callIds, getPatienceMs, onWaiting, isUnattended });
   const stream = withRoom(withoutRefusedParts(calls, prompt), {
     compaction,
     rebuildContext: () => {
