@@ -273,9 +273,9 @@ test('the group that holds the conversation on screen opens, also when it is mov
 test('what deleted tasks have made lies in a group of its own, once the tasks are known', () => {
   const runs = [row('a', { scheduledJobId: 'gone' })];
   const view = show(runs, { jobs: null });
-  expect(screen.queryByRole('button', { name: 'Deleted tasks' })).toBeNull();
+  expect(screen.queryByRole('button', { name: 'Other tasks' })).toBeNull();
   view.rerender(sidebar(runs));
-  fireEvent.click(screen.getByRole('button', { name: 'Deleted tasks' }));
+  fireEvent.click(screen.getByRole('button', { name: 'Other tasks' }));
   expect(screen.getByRole('button', { name: 'About a' })).toBeTruthy();
 });
 

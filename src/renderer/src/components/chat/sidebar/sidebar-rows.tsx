@@ -114,7 +114,7 @@ function scheduleSections(
   groups: ScheduleGroup[],
   ofDeletedJobs: ConversationSummary[],
 ): ReactElement[] {
-  const deleted = { jobId: '', jobName: sidebar.text.deletedTasks, conversations: ofDeletedJobs };
+  const deleted = { jobId: '', jobName: sidebar.text.otherTasks, conversations: ofDeletedJobs };
   const all = ofDeletedJobs.length > 0 ? [...groups, deleted] : groups;
   const shown = all.map(({ jobId, jobName, conversations }) => ({
     key: `schedule:${jobId}`,
