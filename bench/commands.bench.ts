@@ -111,7 +111,7 @@ function putMany(folder: string, count: number, contentOf: (number: number) => s
 /** Without the command itself. */
 async function timeOfCommand(): Promise<number> {
   const started = performance.now();
-  const lookForLosses = await beginWork();
-  await lookForLosses?.('ended');
+  const endWork = await beginWork({ named: [], mayDeleteBackups: false });
+  await endWork?.();
   return performance.now() - started;
 }

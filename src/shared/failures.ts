@@ -587,9 +587,6 @@ export const FAILURES = {
     'The command was not run, because the notes could not be copied before it, which protects their texts: {reason}',
     { zh: '命令未执行：执行前需要复制全部笔记以保护内容，但复制失败：{reason}' },
   ),
-  diskFull: row('The disk that holds "{folder}" is full: {needed} MB are needed, and {free} MB are free', {
-    zh: '「{folder}」所在的磁盘已满：需要 {needed} MB，剩余 {free} MB',
-  }),
   commandRefused: row('命令被用户拒绝: {command}\n{reason}', {
     en: 'This command was not allowed: {command}\n{reason}',
   }),

@@ -55,6 +55,12 @@ if (manner === 'writing') {
       return { content: [text('Written.')] };
     },
   };
+  TOOLS.write_late = {
+    answer: async (args) => {
+      await new Promise((resolve) => setTimeout(resolve, 500));
+      return TOOLS.write.answer(args);
+    },
+  };
   TOOLS['写入'] = { answer: () => ({ content: [text('See page.txt.')] }) };
   TOOLS['截图'] = {
     answer: ({ path }) => {

@@ -1,12 +1,12 @@
 import { randomUUID } from 'node:crypto';
 import { statSync } from 'node:fs';
-import { relative, resolve } from 'node:path';
+import { resolve } from 'node:path';
 
 import type { EventSink } from '../../platform/desktop/types';
 import { startStopwatch } from '../../shared/stopwatch';
 import { isRecord, messageOf } from '../../shared/values';
 import { endsWithin, waitAtMost } from '../../shared/wait-at-most';
-import { guardCommand } from '../guard/guard-work';
+import { guardWork } from '../guard/guard-work';
 import { getVaultPath } from '../vault/current-vault';
 import { expandHome } from '../vault/files/vault-path';
 import { backgroundTaskManager, tellEnd } from './background-tasks';
@@ -98,16 +98,13 @@ async function execute(options: BashExecOptions): Promise<BashExecResult> {
     const customEnv = session?.state.customEnv ?? {};
     return startCommand(session?.wrapCommand(command) ?? command, { cwd: folder, customEnv, output });
   };
-  const startGuarded = () => {
-    const named = namedByCommand(command, relative(getVaultPath(), folder));
-    return guardCommand(command, named, start).catch((error) => {
-      if (onlyDeletesBackups(command, folder)) return start(); // makes room on a full disk
-      throw error;
-    });
-  };
+  const rights = () => ({
+    named: namedByCommand(command),
+    mayDeleteBackups: onlyDeletesBackups(command, folder),
+  });
   const running = onlyReads(command)
     ? start()
-    : await waitAtMost({ limitMs: Infinity, signal }, startGuarded(), 'The command');
+    : await waitAtMost({ limitMs: Infinity, signal }, guardWork(rights(), start), 'The command');
   session?.applyExports(command);
   const outcome = await firstOutcome(running.ended, timeout * 1000, signal);
   const shellNotice = cwd ? '' : folderNotice(command, session);

@@ -1,30 +1,11 @@
-import { namedOwnFiles } from '../guard/named-own-files';
-import type { Named } from '../guard/rules';
 import { onlyReads } from './only-reads';
 import { splitOutsideQuotes } from './shell-syntax';
 
-/** Ways to delete or move what one names: commands, and functions of scripts. */
-const DELETES =
-  /(?<![-.\w])(?:rm|mv)(?![-.\w]|\s+(?:-\S+\s+)*--cached)|\s-delete\b|\bunlink\s|\.(?:rm|remove|rename|move|unlink)\w*\(/m;
-/** These hand a name on to a later part. */
-const HANDS_ON = /^\(?\s*(?:for\b|\w+\s*=)|\|\s*while\b/m;
+/** A path below the folder as far as it has no pattern in it. */
+const NAMED = /\.marigrove[/\\]([^\s"'`;|&<>()*?[\]{}$]+)/g;
 
-/** In the folder itself, as after "cd .marigrove", this is a path, too. */
-const BACKUPS = /(?<!\.marigrove[/\\])\bbackups\b/g;
-
-const namedToDelete = (part: string): string[] =>
-  namedOwnFiles(namedOwnFiles(part).includes('') ? part.replace(BACKUPS, '.marigrove/backups') : part);
-
-/** What a command names in `.marigrove`, in parts that do more than to read it, or in the folder where they run. */
-export function namedByCommand(command: string, startFolder = ''): Named {
-  let folder = startFolder;
-  const parts = splitOutsideQuotes(command, ['&&', '||', ';', '&', '\n']).flatMap((part) => {
-    if (/^\(?\s*cd\b/.test(part)) folder = part;
-    return onlyReads(part) ? [] : `${folder}\n${part}`;
-  });
-  // `git clean`, for example, deletes whatever it finds.
-  const deleting = parts.some((part) => DELETES.test(part))
-    ? parts.filter((part) => DELETES.test(part) || HANDS_ON.test(part))
-    : [];
-  return { toChange: parts.flatMap(namedOwnFiles), toDelete: deleting.flatMap(namedToDelete) };
-}
+/** What a command names below `.marigrove` in parts that do more than to read it, as the beginnings of paths. */
+export const namedByCommand = (command: string): string[] =>
+  splitOutsideQuotes(command, ['&&', '||', ';', '&', '\n'])
+    .filter((part) => !onlyReads(part))
+    .flatMap((part) => Array.from(part.matchAll(NAMED), ([, path = '']) => path.replaceAll('\\', '/')));

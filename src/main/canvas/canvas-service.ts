@@ -84,7 +84,7 @@ async function openCanvas(
 ): Promise<{ canvas: CanvasRecord; note?: CanvasNote } | undefined> {
   const canvas =
     (await readCanvasFile(folder, identifier)) ??
-    ((await bringBack('canvas/')) ? await readCanvasFile(folder, identifier) : null);
+    ((await bringBack()) ? await readCanvasFile(folder, identifier) : null);
   const note = canvas ? await findNote(canvas) : undefined;
   if (!canvas) return undefined;
   const content = note ? readBody(await readPlainText(note.path)).trim() : canvas.content;

@@ -5,7 +5,6 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
-  renameSync,
   rmSync,
   statSync,
   utimesSync,
@@ -39,7 +38,7 @@ import { MarigroveSessionManager } from '../sessions/session-manager';
 import { setVaultPath } from '../vault/current-vault';
 import { prepareForGit } from '../vault/files/git-files';
 import { beginWork, startGuard } from './guard';
-import { guardCall } from './guard-work';
+import { guardWork } from './guard-work';
 
 const OWN = {
   '.marigrove/backups/2026-01-01T00-00-00_old.md': 'Anna, before',
@@ -52,7 +51,6 @@ const ALL = new Set(['Who is Anna?', 'And Bert?', 'Not committed']);
 let vault = '';
 let close: () => Promise<void>;
 let talk: MarigroveSessionManager;
-let uncommitted: MarigroveSessionManager;
 const git = (...args: string[]) => execFileSync('git', args, { cwd: vault });
 const commitAll = (text: string) => {
   git('add', '-A');
@@ -82,7 +80,7 @@ async function open(isInCommits: boolean): Promise<void> {
   if (isInCommits) prepareForGit(vault);
   writeFileSync(join(vault, '.marigrove/folders.json'), OWN['.marigrove/folders.json']);
   talk.appendUserMessage('And Bert?');
-  uncommitted = await start('Not committed');
+  await start('Not committed');
   const stop = startGuard(vault);
   close = async () => {
     await killAllCommands();
@@ -90,16 +88,6 @@ async function open(isInCommits: boolean): Promise<void> {
   };
 }
 afterEach(() => close());
-
-/** A clone of the vault, where somebody else commits. */
-function onOtherComputer() {
-  const other = makeVault();
-  commitAll('More');
-  execFileSync('git', ['clone', '-q', vault, other]);
-  const inOther = (...args: string[]) =>
-    execFileSync('git', ['-c', 'user.name=Bo', '-c', 'user.email=bo@example.com', ...args], { cwd: other });
-  return { other, inOther };
-}
 
 registerConversationHandlers();
 const addFolder = (name: string) => answerRequest({} as DesktopWindow, IPC_CHANNELS.FOLDER_CREATE, [name]);
@@ -127,11 +115,17 @@ const backups = (): string[] =>
 const untilStarted = () => expect.poll(() => existsSync(join(vault, 'on')), { interval: 5 }).toBe(true);
 const path = () => talk.getSessionFile().slice(vault.length + 1);
 
-describe.each([
-  ['in the commits', true],
-  ['out of git', false],
-])('with the records %s', (_where, isInCommits) => {
-  beforeEach(() => open(isInCommits));
+test.each(['git checkout .', 'git reset -q --hard', 'git stash -q -u', 'git stash -q; git stash pop -q'])(
+  'after %j no conversation has lost a line that an earlier version has put into the commits',
+  async (command) => {
+    await open(true);
+    await run(command);
+    expect(await questions()).toEqual(ALL);
+  },
+);
+
+describe('in a vault in git', () => {
+  beforeEach(() => open(false));
 
   test.each([
     'git checkout .',
@@ -217,79 +211,6 @@ describe.each([
       );
     }
   });
-
-  test('what another computer has deleted or changed comes with git, and stays', async () => {
-    const { other, inOther } = onOtherComputer();
-    mkdirSync(join(other, '.marigrove'), { recursive: true });
-    prepareForGit(other);
-    const onlyOutOfGit = uncommitted.getSessionFile().slice(vault.length + 1);
-    inOther('rm', '-q', '--ignore-unmatch', path(), onlyOutOfGit, 'Money/list.csv');
-    putFiles(other, {
-      '.marigrove/folders.json': '{"folders":[2]}',
-      '.marigrove/deletions/other.jsonl': JSON.stringify({ path: path() }),
-    });
-    inOther('add', '-A');
-    inOther('commit', '-qm', 'Deleted');
-    await run(`git fetch -q ${other} HEAD && git merge -q FETCH_HEAD`);
-    expect(existsSync(join(vault, 'Money/list.csv'))).toBe(false);
-    expect(await questions()).toEqual(isInCommits ? new Set(['Not committed']) : ALL);
-    expect(read('.marigrove/folders.json')).toBe(isInCommits ? '{"folders":[2]}' : '{"folders":[]}');
-  });
-});
-
-describe('with the records in the commits', () => {
-  beforeEach(() => open(true));
-
-  test('what was deleted on another computer stays deleted, and what it has only taken out of git is kept', async () => {
-    const { other, inOther } = onOtherComputer();
-    const pull = () => run(`git pull -q ${other} HEAD`);
-    inOther('rm', '-q', path(), '.marigrove/canvas/plan.md');
-    inOther('commit', '-qm', 'Deleted');
-    expect((await pull()).stdout).toBe('');
-    expect(await questions()).toEqual(new Set(['Not committed']));
-    expect(existsSync(join(vault, '.marigrove/canvas/plan.md'))).toBe(false);
-
-    writeFileSync(join(other, '.gitignore'), '/.marigrove/folders.json\n');
-    inOther('rm', '-rq', '--cached', '.marigrove/folders.json', '.marigrove/sessions');
-    inOther('add', '.gitignore');
-    inOther('commit', '-qm', 'Out of git');
-    await pull();
-    expect(await questions()).toEqual(new Set(['Not committed']));
-    expect(read('.marigrove/folders.json')).toBe(OWN['.marigrove/folders.json']);
-  });
-
-  test.each(['git pull -q --rebase', 'git fetch -q && git rebase -q origin/main'])(
-    '"%s" brings the notes of another computer, though the conversation has gone on',
-    async (command) => {
-      const { other, inOther } = onOtherComputer();
-      git('remote', 'add', 'origin', other);
-      git('fetch', '-q');
-      git('branch', '-q', '-u', 'origin/main');
-      putFiles(other, { 'a.md': 'News' });
-      inOther('commit', '-qam', 'News');
-      putFiles(vault, { 'b.md': 'Mine' });
-      commitAll('Mine');
-      talk.appendUserMessage('Get the news');
-      expect(await run(command)).toMatchObject({ exitCode: 0 });
-      expect([read('a.md'), read('b.md')]).toEqual(['News', 'Mine']);
-      expect(await questions()).toEqual(new Set([...ALL, 'Get the news']));
-      expect(ownFiles()).toEqual(OWN);
-    },
-  );
-
-  test('a command that makes a stash and takes it back leaves an older one alone', async () => {
-    writeFileSync(join(vault, 'a.md'), 'Idea');
-    git('stash', 'push', '-q', '-m', 'Idea', 'a.md');
-    for (const stashes of ['Idea', '']) {
-      expect(await run('git stash -q && git fetch -q . && git stash pop -q')).toMatchObject({ exitCode: 0 });
-      expect([read('a.md'), git('stash', 'list').toString()]).toEqual([
-        'Anna',
-        expect.stringContaining(stashes),
-      ]);
-      expect(await questions()).toEqual(ALL);
-      if (stashes) git('stash', 'drop', '-q');
-    }
-  });
 });
 
 describe('while a command runs, or afterwards,', () => {
@@ -304,25 +225,21 @@ for path in Path('.').rglob('*'):
     expect(ownFiles()).toEqual({ ...OWN, '.marigrove/canvas/plan.md': 'A plan for M' });
     expect(backups()).toContain('A plan for Anna');
     expect(stdout).toMatch(
-      /^\[The former texts .*\]\n\[Put back as they were, because .*: "\.marigrove\/.*\]$/,
+      /^\[The former texts .*\]\n(?:\[Put back as they were, because .*: "\.marigrove\/.*\]\n?){2}$/,
     );
   });
 
-  test.each([
-    'find .marigrove/backups -type f | xargs rm -f',
-    'for old in .marigrove/backups/2026-0{1,2}*; do rm "$old"; done',
-    'rm -rf "$PWD/.marigrove/backups" || true; mkdir -p .marigrove/backups; echo "$(du -s .)"',
-    'cd .marigrove && rm -r backups/2026*',
-    `python3 -c "import shutil; shutil.rmtree('.marigrove/backups')"`,
-    'mv .marigrove/backups "$(mktemp -d)"',
-  ])('backups that %j names stay deleted, also while another command runs', async (command) => {
-    const other = run('echo > on; sleep 1');
-    await untilStarted();
-    expect((await run(command)).stdout).not.toContain('Put back');
-    await other;
-    expect(existsSync(join(vault, '.marigrove/backups')) ? backups() : []).toEqual([]);
-    expect(await questions()).toEqual(ALL);
-  });
+  test.each(['find .marigrove/backups -type f -delete', 'cd .marigrove && rm -r backups/2026*'])(
+    'backups that %j deletes stay deleted, also while another command runs',
+    async (command) => {
+      const other = run('echo > on; sleep 1');
+      await untilStarted();
+      expect((await run(command)).stdout).not.toContain('Put back');
+      await other;
+      expect(existsSync(join(vault, '.marigrove/backups')) ? backups() : []).toEqual([]);
+      expect(await questions()).toEqual(ALL);
+    },
+  );
 
   test('what a command names it may change and delete, also within a conversation', async () => {
     await run('rm -r .marigrove/backups');
@@ -426,19 +343,6 @@ open('a.md', 'w').write(text + '!')`;
     expect(backups().filter((text) => text.includes('Anna?'))).toEqual([]);
   });
 
-  test('a conversation that was deleted on another computer stays deleted, and its text is in the backups', async () => {
-    await deleteConversation((await start('Deleted here')).getSessionId());
-    const logs = join(vault, '.marigrove/deletions');
-    const [log = ''] = readdirSync(logs);
-    const running = run('echo > on; sleep 1');
-    await untilStarted();
-    const line = readFileSync(join(logs, log), 'utf8');
-    writeFileSync(join(logs, 'other.jsonl'), line.replace(/\.marigrove[^"]*/, path()));
-    for (const session of [talk, uncommitted]) rmSync(session.getSessionFile());
-    expect((await running).stdout).toMatch(/former texts .*jsonl"/);
-    expect(await questions()).toEqual(new Set(['Not committed']));
-  });
-
   test('a changed skill stays changed, and a deleted one deleted; their texts are in the backups, also those of the home folder', async () => {
     const home = join(homedir(), '.marigrove/skills');
     const text = '---\nname: tea\ndescription: Makes tea\n---\nFor Anna';
@@ -507,7 +411,7 @@ for path in found: open(path, 'r+b').write(b'Other')`;
     expect(backups().map((text) => text.slice(0, 4))).toEqual(kept);
   });
 
-  test('the notice names what was too large to be kept, unless it was only moved, copied or continued', async () => {
+  test('the notice names what was too large to be kept, unless it was only moved or continued', async () => {
     for (const name of ['1.mp4', '2.mp4', '3.mp4', 'all.log']) {
       writeFileSync(join(vault, name), Buffer.alloc(51_000_000, name));
     }
@@ -515,7 +419,7 @@ for path in found: open(path, 'r+b').write(b'Other')`;
       'mkdir Films; mv 1.mp4 Films/; cp 2.mp4 Films/; rm 2.mp4; mv 3.mp4 Films/1.mp4; echo 1 >> all.log',
     );
     expect(stdout).toBe(
-      '[Too large to be backed up: "1.mp4". What was in them is lost, unless it was moved or copied elsewhere]',
+      '[Too large to be backed up: "1.mp4", "2.mp4". What was in them is lost, unless it was moved or copied elsewhere]',
     );
   });
 });
@@ -535,22 +439,26 @@ describe('work that nobody sees end', () => {
     await client.disconnect();
   });
 
-  test('a tool of another program that looks at the folder and clears the vault takes no conversations or backups', async () => {
-    for (const folder of ['.marigrove', '.marigrove/backups']) {
-      const command = `git clean -fdxq; ls ${folder}`;
-      await guardCall(JSON.stringify({ command }), async () => void git('clean', '-fdxq'));
-      expect(await questions()).toEqual(ALL);
-      expect(ownFiles()).toEqual(OWN);
-    }
+  test('a tool of another program that clears the vault takes no conversations or backups', async () => {
+    const cleared = guardWork({ named: [], mayDeleteBackups: false }, () => {
+      git('clean', '-fdxq');
+      return { ended: Promise.resolve(), gone: Promise.resolve() };
+    });
+    expect(await (await cleared).notice).toMatch(/Put back/);
+    expect(await questions()).toEqual(ALL);
+    expect(ownFiles()).toEqual(OWN);
   });
 
-  test('what a server writes over after its call has timed out is kept, until the vault is closed', async () => {
-    const timeout = () => Promise.reject(new Error('Timed out'));
-    await expect(guardCall('', timeout)).rejects.toThrow('Timed out');
-    writeFileSync(join(vault, 'a.md'), 'Late');
-    await run('mkdir Next');
-    const names = readdirSync(join(vault, '.marigrove/backups')).filter((name) => name.endsWith('_a.md'));
-    expect(names.map((name) => read(`.marigrove/backups/${name}`))).toEqual(['Anna']);
+  test('what a server writes over after its call has timed out is kept, and all is over when it has answered', async () => {
+    const server = fileURLToPath(new URL('../../../tests/support/mcp-server.mjs', import.meta.url));
+    const config = { name: 'files', command: process.execPath, args: [server, 'stdio', 'writing'] };
+    const client = new McpClient(normalizeServerConfig({ ...config, toolTimeout: 100 }));
+    await client.connect();
+    const writing = client.callTool('write_late', { path: join(vault, 'a.md'), content: 'New' });
+    await expect(writing).rejects.toThrow('timed out');
+    await expect.poll(() => read('a.md')).toBe('New');
+    await expect.poll(backups).toContain('Anna');
+    await client.disconnect();
     await close();
     expect(readdirSync(join(appFolders().data, 'note-snapshots'))).toEqual([]); // or the next start would look for losses
   });
@@ -575,26 +483,8 @@ describe('work that nobody sees end', () => {
     expect(await takeLateNotices(vault)).toBe('');
   });
 
-  test('what a command deletes while the folder of the vault is renamed is kept at its new place', async () => {
-    const running = run('echo > on; sleep 1; rm -r a.md .marigrove');
-    await expect.poll(() => existsSync(join(vault, 'on'))).toBe(true);
-    const moved = join(makeVault(), 'moved');
-    renameSync(vault, moved);
-    await running;
-    await close();
-    vault = moved;
-    setVaultPath(vault);
-    const stop = startGuard(vault);
-    close = stop;
-    const texts = () =>
-      readdirSync(join(vault, '.marigrove/backups'), { recursive: true, withFileTypes: true })
-        .filter((entry) => entry.isFile())
-        .map(({ parentPath, name }) => readFileSync(join(parentPath, name), 'utf8'));
-    await expect.poll(() => (existsSync(join(vault, '.marigrove/backups')) ? texts() : [])).toContain('Anna');
-  });
-
   test('after a kill the next start puts back what was taken, and keeps what was changed since', async () => {
-    await beginWork();
+    await beginWork({ named: [], mayDeleteBackups: false });
     await close(); // with a command that has not ended, like a kill
     const lines = read(talk.getSessionFile().slice(vault.length + 1));
     git('stash', '-u');

@@ -15,7 +15,7 @@ const GUARDED = {
   '.marigrove/canvas/.versions/1/2.md': 'record',
   '.marigrove/skills/tea/data.db': 'person',
   '.marigrove/images/cat.png': 'person',
-  '.marigrove/memories/deleted/1 2': 'person',
+  '.marigrove/memories/one.md': 'person',
   'A: Projects/Q: Rent.md': 'person',
 };
 const LEFT_OUT = [
@@ -33,12 +33,11 @@ test('lists what is guarded, and tells it of single files, too', () => {
   const vault = makeVault(
     Object.fromEntries([...Object.keys(GUARDED), ...LEFT_OUT].map((path) => [path, ''])),
   );
-  const skills = makeVault();
-  putFiles(skills, { 'tea/SKILL.md': '' });
-  const own = `${skills}/tea/SKILL.md`;
+  const home = makeVault();
+  putFiles(home, { '.marigrove/skills/tea/SKILL.md': '' });
+  const own = `${home}/.marigrove/skills/tea/SKILL.md`;
   const expected = { ...GUARDED, [own]: 'person' };
-  expect(Object.fromEntries(listGuarded(vault, skills).map((path) => [path, kindOf(path)]))).toEqual(
-    expected,
-  );
+  const found = listGuarded(vault, `${home}/.marigrove/skills`);
+  expect(Object.fromEntries(found.map((path) => [path, kindOf(path)]))).toEqual(expected);
   expect([...Object.keys(expected), ...LEFT_OUT].filter(isGuarded)).toEqual(Object.keys(expected));
 });

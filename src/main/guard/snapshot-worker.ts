@@ -1,24 +1,28 @@
-import { existsSync, rmSync, statfsSync } from 'node:fs';
+import { randomUUID } from 'node:crypto';
+import { existsSync, mkdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { dirname } from 'node:path';
 import { workerData } from 'node:worker_threads';
 
-import { fileIdentity, fileState, flushFolderSync, writeFileAtomicSync } from '../../platform/files';
+import {
+  fileIdentity,
+  fileState,
+  flushFile,
+  flushFolderSync,
+  type OwnChange,
+  replaceFileSync,
+  writeFileAtomicSync,
+} from '../../platform/files';
 import { answerRequests, isDatabaseDamage } from '../../platform/threads';
-import { createTaskQueue } from '../../shared/task-queue';
+import { createLimitedQueue, createTaskQueue } from '../../shared/task-queue';
 import { tryTo } from '../../shared/values';
 import { mayBeEmpty, mustBeFilled, requireVaultFolder } from '../vault/files/vault-folder';
 import { backUpLost, type Backup } from './back-up-lost';
-import { readDeletions } from './deletions';
-import { isFull, withRoom } from './disk-room';
-import { followGit, type GitRecords } from './git-records';
-import { fullPathOf, keptAs, listGuarded, listOwn } from './guarded-files';
-import { copyRoom, hashOf, TIMES } from './read-files';
-import { readAllTimes, readInBatches, startHelpers, stopHelpers } from './read-with-helpers';
-import { kindOf, type Named } from './rules';
-import { type Outcome, settle } from './settle';
-import { type KnownFile, openStore, type SnapshotStore, toKnown } from './snapshot-store';
-import { takeOwnChange, type ToldChange } from './take-own-change';
+import { fullPathOf, isGuarded, listGuarded } from './guarded-files';
+import { joinConversation } from './join-conversation';
+import { kindOf, type Rights, textToPutBack } from './rules';
+import { type KnownFile, openStore, type SnapshotStore, stateOf } from './snapshot-store';
 
-/** Worker thread that keeps the snapshot of one vault: what all guarded files hold, each content once, and which file has which. */
+/** Worker thread that keeps the snapshot of one vault. */
 export interface SnapshotPlace {
   vault: string;
   /** The skills that follow a person from vault to vault. */
@@ -26,9 +30,10 @@ export interface SnapshotPlace {
   folder: string;
   /** A file that is there while a command runs. After a kill or a power cut it tells that texts may have been lost. */
   mark: string;
-  /** Tells the vault's folder from others, also after it was renamed; it is written into the mark. */
-  vaultId: string;
 }
+
+/** What has been at work since the last look: a command with its rights, what one has left running, or nothing of the agent. */
+export type Work = Rights | 'server' | 'nothing';
 
 /** What a command has done to the files, as far as somebody has to know of it. */
 export interface Losses {
@@ -39,98 +44,66 @@ export interface Losses {
   lost: string[];
 }
 
-/** A server is what a command has left running. */
-type Running = 'command' | 'server' | 'nothing';
+const noLosses = (): Losses => ({ backups: [], putBack: [], lost: [] });
 
-/** The changes since the last look, before it is decided what becomes of them. */
-interface Findings {
-  /** The times and the size of each. */
-  changed: Map<string, readonly number[]>;
-  gone: string[];
-}
+const MAX_CONCURRENT_FLUSHES = 32;
 
-/** Idle threads only hold memory. */
-const IDLE_TIMEOUT_MS = 60_000;
-/** Of pictures and other large files. On a disk that is nearly full it is less. */
-const MAX_COPIES_KB = 500_000;
-
-const { vault, skills, folder, mark, vaultId } = workerData as SnapshotPlace;
-const links = `${folder}/files`;
+const { vault, skills, folder, mark } = workerData as SnapshotPlace;
 mustBeFilled(vault);
-/** What may have changed the files since the last look. */
-let running: Running = existsSync(mark) ? 'command' : 'nothing';
-/** Files of the program that could not be put back yet. */
-let waiting = new Set<string>();
-/** Files of the program that were in the way of git. */
-let aside = new Set<string>();
 /** Of the vault's folder. */
 let identity: string | undefined;
 let store: SnapshotStore | undefined;
-let git: GitRecords | undefined;
 let files = new Map<string, KnownFile>();
-let findings: Findings | undefined;
+/** The paths of files that have changed since the last look, before it is decided what becomes of them. */
+let found: string[] | undefined;
+let isWatching = existsSync(mark);
 
 const enqueue = createTaskQueue();
 
 const tasks = {
   /**
-   * First half of an update: finds what has changed, everywhere or only in the files of the program whose path holds `part`. The
-   * other half is another request, so that what the program itself has written until now is told in between, and not taken for
-   * the work of a command.
+   * First half of a look: finds what has changed. The other half is another request, so that what the program itself has written
+   * until now is told in between, and not taken for the work of a command.
    */
-  look: (part?: string) =>
-    enqueue(async (): Promise<void> => {
+  find: () =>
+    enqueue((): void => {
       // A command may empty the very folder; otherwise an empty one is the mount point of a disk that is away.
       if (identity && fileIdentity(vault) === identity) mayBeEmpty(vault);
       requireVaultFolder(vault); // otherwise every file would count as deleted
       identity = fileIdentity(vault);
-      store ??= await withRoom(openSnapshot, () => fullPaths(listGuarded(vault, skills)), folder);
-      const isAsked = (path: string) =>
-        part === undefined || (kindOf(path) !== 'person' && path.includes(part));
-      const paths = part === undefined ? listGuarded(vault, skills) : listOwn(vault).filter(isAsked);
-      clearTimeout(idleTimer);
-      startHelpers(paths.length);
-      const changed = await findChanged(paths);
-      const present = new Set(paths);
-      for (const [path, [, , , inode]] of changed) {
-        if (inode !== 0) continue;
-        changed.delete(path); // deleted since it was listed
-        present.delete(path);
-      }
-      findings = { changed, gone: [...files.keys()].filter((path) => isAsked(path) && !present.has(path)) };
+      store ??= openSnapshot();
+      const present = new Set(listGuarded(vault, skills));
+      const hasChanged = (path: string) => {
+        const known = files.get(path);
+        return !known?.isSettled || known.state !== stateOf(fullPathOf(vault, path));
+      };
+      const gone = [...files.keys()].filter((path) => !present.has(path));
+      found = [...[...present].filter(hasChanged), ...gone];
     }),
 
-  /**
-   * Brings the snapshot up to date. If a command was running, the rules decide what becomes of the files that it has taken.
-   * `named` is what the commands name in `.marigrove`, and `next` a command that begins now. Has to be repeated when it is not
-   * done, because somebody is writing the same files.
-   */
-  update: (named: readonly Named[], nextRunning: Running, next?: string) =>
-    enqueue(async (): Promise<Losses & { isDone: boolean }> => {
-      const found = findings ?? { changed: new Map(), gone: [] };
-      findings = undefined;
-      const taking = () => takeIn(requireStore(), found, named, nextRunning !== 'nothing');
-      const hasChanges = found.changed.size + found.gone.length > 0;
-      const result = hasChanges
-        ? await withRoom(taking, () => fullPaths([...found.changed.keys()]), folder)
-        : { backups: [], putBack: [], lost: [], isDone: true };
-      waiting = new Set([...waiting].filter((path) => files.has(path)));
-      const isMarked = nextRunning !== 'nothing' || waiting.size > 0;
-      if (isMarked !== existsSync(mark)) markRunning(isMarked);
-      running = nextRunning;
-      if (next !== undefined) letGitBegin(next);
-      idleTimer = setTimeout(rest, IDLE_TIMEOUT_MS).unref();
-      return result;
+  /** Other half: does what the rules say with the files that the work has taken, and takes in all others as they are. */
+  settle: (work: Work, goesOn: boolean) =>
+    enqueue(async (): Promise<Losses> => {
+      const [paths, snapshot] = [found ?? [], store];
+      found = undefined;
+      const losses =
+        snapshot && paths.length > 0
+          ? await snapshot.change(() => takeIn(snapshot, paths, work))
+          : noLosses();
+      if (goesOn !== existsSync(mark)) markWork(goesOn);
+      isWatching = goesOn;
+      return losses;
     }),
 
-  /** Takes in what the program itself has changed. Returns the backup of what a command had taken from the file before that. */
-  takeOwn: (path: string, change: ToldChange) =>
-    enqueue(async (): Promise<Backup[]> => {
-      const isFollowed = running !== 'nothing' || waiting.size > 0 || findings !== undefined;
-      return store && isFollowed ? takeOwnChange({ vault, links, snapshot: store, files }, path, change) : [];
+  /** Takes in what the program itself has changed. Returns what a command had taken from the file before that. */
+  takeOwn: (path: string, change: Omit<OwnChange, 'path'>) =>
+    enqueue((): Promise<Losses> | Losses => {
+      if (!isWatching && !found) return noLosses(); // the next look reads it
+      const snapshot = (store ??= openSnapshot());
+      return snapshot.change(() => takeOwnChange(snapshot, path, change));
     }),
 
-  /** Deletes the snapshot, unless it holds texts that are still to be backed up. */
+  /** Deletes the snapshot, unless it holds texts that may still be lost. */
   close: () =>
     enqueue(() => {
       try {
@@ -144,185 +117,128 @@ const tasks = {
 
 export type SnapshotTasks = typeof tasks;
 
-const fullPaths = (paths: readonly string[]): string[] => paths.map((path) => fullPathOf(vault, path));
-
-function requireStore(): SnapshotStore {
-  if (!store) throw new Error('The snapshot is not open');
-  return store;
-}
-
-function markRunning(isRunning: boolean): void {
-  if (isRunning) writeFileAtomicSync(mark, vaultId, { mode: 0o600 });
-  else rmSync(mark, { force: true });
-  flushFolderSync(folder);
-}
-
-function letGitBegin(command: string): void {
-  if (/\bgit\b/.test(command)) git ??= followGit(vault); // a person may have put the conversations into the commits since
-  git?.begin();
-  aside = new Set(tryTo(() => git?.stepAside(command))); // where that fails, git says why it does not run
-}
-
 function openSnapshot(): SnapshotStore {
-  git = followGit(vault);
+  const open = () => {
+    const opened = openStore(vault, folder);
+    files = opened.files;
+    return opened;
+  };
   try {
     return open();
   } catch (error) {
     if (!isDatabaseDamage(error)) throw error;
     rmSync(folder, { recursive: true, force: true });
-    running = 'nothing';
     return open();
   }
 }
 
-function open(): SnapshotStore {
-  const opened = openStore(folder, links);
-  const { bavail, bsize } = statfsSync(folder);
-  Atomics.store(copyRoom, 0, Math.min(MAX_COPIES_KB, (bavail * bsize) / 1000 / 20));
-  files = opened.readFiles();
-  return opened;
+function markWork(isAtWork: boolean): void {
+  if (isAtWork) writeFileAtomicSync(mark, '', { mode: 0o600 });
+  else rmSync(mark, { force: true });
+  flushFolderSync(folder);
 }
 
-/** Takes the changes into the snapshot, after the files of the program have got back what the rules say. */
-async function takeIn(
-  snapshot: SnapshotStore,
-  { changed, gone }: Findings,
-  named: readonly Named[],
-  isNextRunning: boolean,
-): Promise<Losses & { isDone: boolean }> {
-  const all = [...changed.keys(), ...gone];
-  const settling = () => settleOwn(snapshot, all, changed, named);
-  const outcomes = await withRoom(settling, () => fullPaths(all), vault);
-  const outcomeOf = (path: string): Partial<Outcome> => outcomes.get(path) ?? {};
-  // Otherwise somebody has changed or deleted it since, perhaps another command.
-  const isAsSettled = (path: string) =>
-    !outcomes.has(path) || fileState(fullPathOf(vault, path)) === outcomeOf(path).state;
-  const stillWaiting = [...outcomes].filter(([, outcome]) => !outcome || outcome.fate === 'waits');
-  const nextWaiting = new Set(stillWaiting.map(([path]) => path));
+async function takeIn(snapshot: SnapshotStore, paths: readonly string[], work: Work): Promise<Losses> {
+  // First, so that no new backup gets the name of one that was just deleted.
+  const putBack =
+    typeof work === 'string' ? [] : paths.filter((path) => tryTo(() => putFileBack(snapshot, path, work)));
+  const flush = createLimitedQueue(MAX_CONCURRENT_FLUSHES);
+  await Promise.all(putBack.map((path) => flush(() => flushFile(fullPathOf(vault, path)))));
+
   const current = new Map(files);
-  const backups: Backup[] = [];
-  const lost: string[] = [];
-
-  await snapshot.change(async () => {
-    for (const path of all) {
-      const known = files.get(path);
-      const { written, state } = outcomeOf(path);
-      if (known && nextWaiting.has(path)) current.set(path, { ...known, isUnsettled: true });
-      else if (known && written !== undefined)
-        current.set(path, remember(snapshot, path, known, written, state));
-      else current.delete(path);
-    }
-    const unread = [...changed.keys()].filter((path) => !current.has(path));
-    for await (const batch of readInBatches(vault, links, unread)) {
-      for (const file of batch) {
-        if (!isAsSettled(file.path)) continue;
-        const known = files.get(file.path);
-        if (known?.hash !== file.hash || known.mode !== file.mode) snapshot.put(file, known);
-        current.set(file.path, toKnown(file));
-      }
-    }
-    for (const path of unread) {
-      const known = files.get(path);
-      if (!known || !outcomes.has(path) || current.has(path)) continue;
-      outcomes.set(path, undefined);
-      nextWaiting.add(path);
-      current.set(path, { ...known, isUnsettled: true });
-    }
-    const needsBackup = (path: string) =>
-      kindOf(path) !== 'backup' &&
-      (outcomeOf(path).fate ?? (running === 'nothing' ? '' : 'stays')) === 'stays';
-    const found = await backUpLost(
-      { vault, snapshot, files, current, changed, isNextRunning },
-      all.filter(needsBackup),
-    );
-    backups.push(...found.backups);
-    lost.push(...found.lost);
-    const held = new Set([...current.values()].map(({ hash }) => hash));
-    for (const path of all) {
-      const { hash } = files.get(path) ?? {};
-      if (hash && !held.has(hash)) snapshot.dropText(hash);
-      if (files.has(path) && !current.has(path)) snapshot.dropFile(path);
-    }
-  });
-  files = current;
-  waiting = new Set([...[...waiting].filter((path) => !outcomes.has(path)), ...nextWaiting]);
-  const putBack = all.filter((path) => outcomeOf(path).written !== undefined && !aside.has(path));
-  return { backups, lost, putBack, isDone: [...outcomes.values()].every(Boolean) };
-}
-
-/** Decides what becomes of the files of the program. Undefined for one that somebody is writing right now. */
-function settleOwn(
-  snapshot: SnapshotStore,
-  paths: readonly string[],
-  changed: Findings['changed'],
-  named: readonly Named[],
-): Map<string, Outcome | undefined> {
-  const outcomes = new Map<string, Outcome | undefined>();
-  let deletions: ReadonlySet<unknown> | undefined;
-  const around = {
-    named,
-    isDeletedElsewhere: (path: string) => (deletions ??= readDeletions(vault)).has(path),
-    hasSteppedAside: (path: string) => aside.has(path),
-    fateInGit: git?.fateNow(),
-  };
   for (const path of paths) {
-    const known = files.get(path);
-    if (!known || kindOf(path) === 'person' || !(running === 'command' || waiting.has(path))) continue;
-    const content = snapshot.read(known);
-    if (content === undefined) continue;
-    const taken = { ...known, path, fullPath: fullPathOf(vault, path), content, found: changed.get(path) };
-    try {
-      outcomes.set(path, settle(taken, around));
-    } catch (error) {
-      if (isFull(error)) throw error;
-      outcomes.set(path, undefined);
-    }
+    const isGone = stateOf(fullPathOf(vault, path)) === undefined;
+    const file = tryTo(() => snapshot.take(path)); // one that nobody may read stays as it was known
+    if (file) current.set(path, file);
+    else if (isGone) current.delete(path);
   }
-  return outcomes;
+  const mayBeLost = work === 'nothing' ? [] : paths.filter((path) => kindOf(path) !== 'backup');
+  const { backups, lost } = await backUpLost({ vault, store: snapshot, files, current }, mayBeLost);
+  for (const [path, former] of files) {
+    if (current.get(path)?.hash !== former.hash) snapshot.drop(path, former);
+  }
+  files = current;
+  snapshot.tidy(files.values());
+  return { backups, lost, putBack };
 }
 
-function remember(
+/** Returns whether the file was put back. Otherwise its former text goes to the backups. */
+function putFileBack(snapshot: SnapshotStore, path: string, rights: Rights): boolean {
+  const known = files.get(path);
+  if (!known || kindOf(path) === 'person') return false;
+  const fullPath = fullPathOf(vault, path);
+  const content = snapshot.read(path, known);
+  if (content === undefined) return false;
+  const former = typeof content === 'string' ? readFileSync(content) : content;
+  const ifStill = fileState(fullPath) ?? '';
+  const now = ifStill ? readFileSync(fullPath) : undefined;
+  const text = textToPutBack(path, former, now, rights);
+  // The list of conversations is in the order of these times. With another text, the old time would show the old one.
+  const setTime = (file: string) => utimesSync(file, new Date(), Number(known.state.split(':')[2]) / 1e9);
+  if (!text) {
+    if (now?.equals(former) && kindOf(path) === 'conversation') setTime(fullPath);
+    return false;
+  }
+  mkdirSync(dirname(fullPath), { recursive: true });
+  const temporary = `${fullPath}.${randomUUID()}.tmp`;
+  try {
+    writeFileSync(temporary, text, { mode: known.mode });
+    if (text === former) setTime(temporary);
+    replaceFileSync(temporary, fullPath, { ifStill });
+  } catch (error) {
+    rmSync(temporary, { force: true });
+    throw error;
+  }
+  return true;
+}
+
+async function takeOwnChange(
   snapshot: SnapshotStore,
   path: string,
-  known: KnownFile,
-  written: Uint8Array | string,
-  state?: string,
-): KnownFile {
-  if (typeof written === 'string') return { ...known, isUnsettled: true, state };
-  const times = [known.times[0] ?? 0, 0, written.length, 0];
-  const file = { path, mode: known.mode, hash: hashOf(written), text: written, times };
-  snapshot.put(file, known);
-  return { ...toKnown(file), isUnsettled: true, state };
+  { before, after, text, added }: Omit<OwnChange, 'path'>,
+): Promise<Losses> {
+  const former = files.get(path);
+  const isTaken = former && before !== undefined && !former.state.startsWith(`${before}:`);
+  if ((after ?? text ?? added) === undefined) {
+    // Otherwise, for example, a damaged list was set aside, and has to come back.
+    if (!isTaken) forget(snapshot, path);
+    return noLosses();
+  }
+  if (!isGuarded(path)) return noLosses();
+
+  const isConversation = kindOf(path) === 'conversation';
+  const earlier = former && isConversation ? snapshot.read(path, former) : undefined;
+  const joined = (written: Buffer) =>
+    (Buffer.isBuffer(earlier) && joinConversation(earlier, written)) || written;
+  let content = text === undefined ? undefined : joined(Buffer.from(text));
+  if (added !== undefined && Buffer.isBuffer(earlier)) content = Buffer.concat([earlier, Buffer.from(added)]);
+  const isText = content && snapshot.isText(path, content.length);
+  // The very text that was written: a moment later the file may hold that of a command.
+  const file =
+    content && isText
+      ? snapshot.put(path, content, {
+          state: `${after}:`,
+          mode: former?.mode ?? 0o600,
+          isSettled: false,
+        })
+      : snapshot.take(path);
+  if (!file) return noLosses();
+  const current = new Map(files).set(path, file);
+  const isLost = isTaken && !isConversation;
+  const losses = await backUpLost({ vault, store: snapshot, files, current }, isLost ? [path] : []);
+  if (former && former.hash !== file.hash) snapshot.drop(path, former);
+  files = current;
+  return { ...losses, putBack: [] };
 }
 
-let idleTimer: NodeJS.Timeout | undefined;
-
-/** Also lets go of deleted files, which would take their room as long as they are linked. */
-function rest(): void {
-  stopHelpers();
-  if (running !== 'nothing' || waiting.size > 0 || findings) return;
-  store?.tidy();
-  for (const [path, known] of files) {
-    const isLinked = keptAs(path, known.times[2] ?? 0) === 'link';
-    if (isLinked && !store?.read(known)) files.set(path, { ...known, isUnsettled: true });
+function forget(snapshot: SnapshotStore, path: string): void {
+  for (const [one, known] of files) {
+    if (one !== path && !one.startsWith(`${path}/`)) continue;
+    // The last look may have put it back a moment after it was deleted. A list may have been written anew since.
+    if (kindOf(one) === 'conversation') rmSync(fullPathOf(vault, one), { force: true });
+    files.delete(one);
+    snapshot.drop(one, known);
   }
-}
-
-/** Returns the times of the changed files. */
-async function findChanged(paths: readonly string[]): Promise<Map<string, readonly number[]>> {
-  if (files.size === 0) return new Map(paths.map((path) => [path, []]));
-  const times = await readAllTimes(vault, paths);
-  const changed = new Map<string, readonly number[]>();
-  for (const [index, path] of paths.entries()) {
-    const known = files.get(path);
-    const start = index * TIMES;
-    let hasChanged = !known || known.isUnsettled === true;
-    for (let number = 0; number < TIMES && !hasChanged; number++) {
-      hasChanged = known?.times[number] !== times[start + number];
-    }
-    if (hasChanged) changed.set(path, Array.from(times.subarray(start, start + TIMES)));
-  }
-  return changed;
 }
 
 answerRequests(tasks);

@@ -3,7 +3,7 @@ import { resolve } from 'node:path';
 import { FAILURES, errorOf, isFailure, textOf } from '../../shared/failures';
 import { isRecord, messageOf, textOr } from '../../shared/values';
 import { waitAtMost } from '../../shared/wait-at-most';
-import { guardCall } from '../guard/guard-work';
+import { guardWork } from '../guard/guard-work';
 import { log } from '../logging/logger';
 import { explainFailure } from './explain-failure';
 import { flattenAnswer } from './flatten-answer';
@@ -141,12 +141,23 @@ export class McpClient {
 
   async #callKeepingFiles(toolName: string, args: Record<string, unknown>): Promise<ToolAnswer> {
     if (!isLocal(this.#config) || this.#readingTools.has(toolName)) return this.#call(toolName, args);
-    const work = () => this.#call(toolName, args);
-    const { result, notice } = await guardCall(JSON.stringify(args), work);
-    return notice ? { ...result, content: `${result.content}\n\n${notice}` } : result;
+    const calls: Promise<unknown>[] = [];
+    const work = await guardWork({ named: [], mayDeleteBackups: false }, () => {
+      const answer = this.#call(toolName, args, calls);
+      const ended = answer.catch(() => {});
+      return { answer, ended, gone: ended.then(() => Promise.allSettled(calls)) };
+    });
+    const answer = await work.answer;
+    const notice = await work.notice;
+    return notice ? { ...answer, content: `${answer.content}\n\n${notice}` } : answer;
   }
 
-  async #call(toolName: string, args: Record<string, unknown>): Promise<ToolAnswer> {
+  /** Adds its calls to `calls`: one that takes too long goes on at the server. */
+  async #call(
+    toolName: string,
+    args: Record<string, unknown>,
+    calls: Promise<unknown>[] = [],
+  ): Promise<ToolAnswer> {
     const { name, toolTimeout } = this.#config;
     const limit = { limitMs: toolTimeout || DEFAULT_TOOL_TIMEOUT_MS };
     for (let hasRenewed = false; ; hasRenewed = true) {
@@ -161,6 +172,7 @@ export class McpClient {
       this.#callsUnderWay += 1;
       try {
         const call = connection.callTool(toolName, args);
+        calls.push(call);
         const answer = await waitAtMost(limit, call, `Tool "${toolName}"`);
         return { content: flattenAnswer(answer), isError: answer.isError === true };
       } catch (error) {

@@ -30,7 +30,7 @@ export async function deleteConversation(sessionId: string): Promise<boolean> {
   for (const listener of listeners) listener(sessionId);
   const cached = getOpenConversation(sessionId);
   const findPath = () => cached?.getSessionFile() ?? pathsOfSession(sessionId, getSessionsDir())[0];
-  const path = findPath() ?? ((await bringBack(sessionId)) ? findPath() : undefined);
+  const path = findPath() ?? ((await bringBack()) ? findPath() : undefined);
   const results = new Set(path && tryTo(() => resultsNamedIn(readFileSync(path))));
   if (path) await deleteSession(path);
   forgetConversation(sessionId);

@@ -72,7 +72,7 @@ export function registerConversationHandlers(): void {
 const onWholeList =
   <Args extends unknown[], Answer>(change: (...args: Args) => Answer | Promise<Answer>) =>
   async (...args: Args): Promise<Answer> => {
-    await bringBack('folders.json');
+    await bringBack();
     return change(...args);
   };
 

@@ -1,5 +1,6 @@
 import { statSync, utimesSync } from 'node:fs';
 
+import { rememberOwnChange } from '../../platform/files';
 import type { MarigroveSessionManager } from './session-manager';
 
 /**
@@ -15,4 +16,5 @@ export function keepDate(session: MarigroveSessionManager, change: () => void): 
   if (!before || !after || before.size === after.size) return;
   const second = Math.floor(before.mtimeMs / 1000) + 1;
   utimesSync(path, new Date(), second);
+  rememberOwnChange(path, { added: '' });
 }

@@ -58,7 +58,7 @@ export async function openConversation(
   knownPath?: string,
 ): Promise<MarigroveSessionManager> {
   const isInUse = open.has(id) && activeChatRuns.isBeingAnswered(id);
-  if (!isInUse) await bringBack(id); // a command that still runs may have deleted or shortened it
+  if (!isInUse) await bringBack(); // a command that still runs may have deleted or shortened it
   const session = await findConversation(id, vaultPath, knownPath);
   if (session) return session;
   requireVaultFolder(vaultPath); // otherwise the conversation would seem to be lost

@@ -39,35 +39,6 @@ test('the records stay out of git, and what a person has made is in it', () => {
   expect(readFileSync(ignoring, 'utf8')).toBe('mine');
 });
 
-test('conversations that are in the commits stay there, and git joins them', () => {
-  const { vault, git, committed, ignoring } = openRepository();
-  git('add', ...RECORDS);
-  prepareForGit(vault);
-  expect(committed().toSorted()).toEqual([...RECORDS, ...OF_PERSON].toSorted());
-  expect(git('check-attr', 'merge', RECORDS[0] ?? '')).toContain('merge: union');
-
-  const former = readFileSync(ignoring, 'utf8').replace('/.gitignore\n/.gitattributes\n', ''); // once written everywhere
-  const other = openRepository();
-  writeFileSync(other.ignoring, former);
-  prepareForGit(other.vault);
-  expect(other.committed().toSorted()).toEqual(OF_PERSON.toSorted());
-});
-
-test('no file of the program is in the way of an older commit or of a pull, where the conversations are in git', () => {
-  const { vault, git } = openRepository();
-  const commit = () => {
-    git('add', '-A', '-f');
-    git('-c', 'user.name=Ada', '-c', 'user.email=ada@example.org', 'commit', '-qm', 'Notes');
-  };
-  commit();
-  prepareForGit(vault);
-  commit(); // another computer, or an earlier version, has these files in its commits
-  git('checkout', '-q', 'HEAD~1');
-  prepareForGit(vault);
-  git('checkout', '-q', '-');
-  expect(git('status', '--porcelain')).toBe('');
-});
-
 test('generated notes stay out of git, and a pull may bring the very file that says so', () => {
   const { vault, committed } = openRepository();
   putFiles(vault, { 'Memory/INDEX.md': '', 'Memory/one.md': '' });

@@ -71,7 +71,8 @@ export async function moveFile(sourcePath: string, targetPath: string): Promise<
       if (codeOf(error) !== 'EXDEV') throw error;
       await moveToOtherDisk(source, target);
     }
-    for (const path of [target, source]) rememberOwnChange(path);
+    rememberOwnChange(target);
+    rememberOwnChange(source, { before: fileState(target) });
     removeMadeFolders(source, target);
     if (topmost !== undefined) madeFolders.set(target, { from: source, topmost });
   });

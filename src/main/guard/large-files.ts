@@ -1,0 +1,66 @@
+import { constants, copyFileSync, linkSync, readdirSync, rmSync, statfsSync, statSync } from 'node:fs';
+
+import { fileState } from '../../platform/files';
+import { tryTo } from '../../shared/values';
+
+const MAX_COPIES_BYTES = 500_000_000;
+/** Of the free room of a disk copies take no more than this part. */
+const MAX_PART = 1 / 20;
+
+/**
+ * Keeps pictures and other large files beside the snapshot, under the `fileState` that they had: a file that was renamed still
+ * has the same. A clone needs no room, but few file systems can make one. A copy lasts as well; when there is no room for it, a
+ * hard link lasts until somebody writes into the very file.
+ */
+export function openLargeFiles(folder: string) {
+  const { bavail, bsize } = statfsSync(folder);
+  let room = Math.min(MAX_COPIES_BYTES, bavail * bsize * MAX_PART);
+  const copies = new Map<string, number>();
+
+  const placeOf = (state: string) => `${folder}/${state.replaceAll(':', '-')}`;
+  const sizeOf = (path: string) => statSync(path, { throwIfNoEntry: false })?.size;
+
+  function copy(path: string, place: string): boolean {
+    const size = sizeOf(path) ?? Infinity;
+    if (size > room) return false;
+    if (!tryTo(() => [copyFileSync(path, place)])) {
+      rmSync(place, { force: true }); // half a copy
+      return false;
+    }
+    room -= size;
+    copies.set(place, size);
+    return true;
+  }
+
+  /** The path of what still holds the content; undefined when nothing does. */
+  function find(state: string): string | undefined {
+    const place = placeOf(state);
+    const [inode, size] = state.split(':');
+    const found = fileState(place);
+    const [foundInode, foundSize] = found?.split(':') ?? [];
+    const isLink = foundInode === inode;
+    return foundSize === size && (!isLink || found === state) ? place : undefined;
+  }
+
+  return {
+    find,
+    keep(path: string, state: string): void {
+      if (find(state)) return;
+      const place = placeOf(state);
+      rmSync(place, { force: true });
+      const clone = () => [copyFileSync(path, place, constants.COPYFILE_FICLONE_FORCE)];
+      if (!tryTo(clone) && !copy(path, place)) tryTo(() => linkSync(path, place));
+    },
+    /** Frees the room of all others. */
+    keepOnly(states: ReadonlySet<string>): void {
+      const places = new Set([...states].map(placeOf));
+      for (const name of readdirSync(folder)) {
+        const place = `${folder}/${name}`;
+        if (places.has(place)) continue;
+        rmSync(place, { force: true });
+        room += copies.get(place) ?? 0;
+        copies.delete(place);
+      }
+    },
+  };
+}
