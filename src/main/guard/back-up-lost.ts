@@ -1,12 +1,13 @@
-import { closeSync, openSync, readFileSync, readSync, rmSync } from 'node:fs';
+import { rmSync } from 'node:fs';
 import { isAbsolute, join, relative } from 'node:path';
 
 import { tryTo } from '../../shared/values';
 import { backUpTexts } from '../vault/files/back-up';
 import { withSlashes } from '../vault/files/vault-path';
 import { fullPathOf } from './guarded-files';
+import { beginsWith, type KnownFile, sizeOf } from './known-file';
 import { kindOf } from './rules';
-import { type KnownFile, sizeOf, type SnapshotStore } from './snapshot-store';
+import { isText, type SnapshotStore } from './snapshot-store';
 
 /** Where former texts lie now. */
 export interface Backup {
@@ -14,13 +15,9 @@ export interface Backup {
   bytes: number;
 }
 
-interface Place {
-  vault: string;
-  store: SnapshotStore;
-  /** The files as they were. */
-  files: ReadonlyMap<string, KnownFile>;
-  /** The files as they are, to which the backups are added. */
-  current: Map<string, KnownFile>;
+interface LostFile {
+  path: string;
+  former: KnownFile;
 }
 
 /**
@@ -28,69 +25,69 @@ interface Place {
  * to be kept.
  */
 export async function backUpLost(
-  { vault, store, files, current }: Place,
+  vault: string,
+  snapshot: SnapshotStore,
+  formerFiles: ReadonlyMap<string, KnownFile>,
   paths: readonly string[],
 ): Promise<{ backups: Backup[]; lost: string[] }> {
   if (paths.length === 0) return { backups: [], lost: [] };
-  const held = new Set(Array.from(current.values(), ({ hash }) => hash));
-  const isLarge = (path: string, file: KnownFile) => !store.isText(path, sizeOf(file));
-  const mayBeCopy = (path: string, file: KnownFile) =>
-    kindOf(path) === 'backup' || file.hash !== files.get(path)?.hash;
-  const copies = [...current].filter(([path, file]) => isLarge(path, file) && mayBeCopy(path, file));
-  const texts: { path: string; former: KnownFile }[] = [];
-  const lost: string[] = [];
-  for (const path of paths) {
-    const former = files.get(path);
-    if (!former || sizeOf(former) === 0 || held.has(former.hash)) continue;
-    const now = current.get(path);
-    const content = store.read(path, former);
-    if (content === undefined) {
-      const isContinued = now && sizeOf(now) >= sizeOf(former);
-      if (!isContinued) lost.push(path);
-      continue;
-    }
-    // A log that has grown has lost nothing. Pictures are known by their times: one may only have been touched, or copied.
-    const alike = copies.filter(([, file]) => sizeOf(file) === sizeOf(former)).map(([other]) => other);
-    const places = [...(now ? [path] : []), ...(isLarge(path, former) ? alike : [])];
-    if (!places.some((place) => beginsWith(fullPathOf(vault, place), content))) texts.push({ path, former });
-  }
+  const { texts, lost } = findLost(vault, snapshot, formerFiles, paths);
   if (texts.length === 0) return { backups: [], lost };
-
   const named = texts.map(({ path, former }) => ({
     path: pathInBackup(path),
     mode: former.mode,
-    read: () => store.read(path, former) ?? new Uint8Array(),
+    read: () => snapshot.read(path, former) ?? new Uint8Array(),
   }));
   const backup = await backUpTexts(named, vault);
   for (const [index, { path, former }] of texts.entries()) {
     const place = texts.length === 1 ? backup : join(backup, named[index]?.path ?? '');
     const name = withSlashes(relative(vault, place));
-    const file = store.take(name);
-    if (file) current.set(name, file);
+    snapshot.putSame(name, path, former); // a command that still runs may change or delete it at once
+    if (!isText(name, sizeOf(former))) tryTo(() => snapshot.take(name)); // what was kept is the very file now
     for (const older of tooManyCopies(path, { path: name, bytes: sizeOf(former) })) {
       rmSync(join(vault, older), { force: true });
-      current.delete(older);
+      snapshot.forget(older);
     }
   }
   const bytes = texts.reduce((sum, { former }) => sum + sizeOf(former), 0);
   return { backups: [{ path: backup, bytes }], lost };
 }
 
+function findLost(
+  vault: string,
+  snapshot: SnapshotStore,
+  formerFiles: ReadonlyMap<string, KnownFile>,
+  paths: readonly string[],
+): { texts: LostFile[]; lost: string[] } {
+  const held = new Set(Array.from(snapshot.files.values(), ({ hash }) => hash));
+  const isLarge = (path: string, file: KnownFile) => !isText(path, sizeOf(file));
+  const isNew = (path: string, { hash }: KnownFile) => hash !== formerFiles.get(path)?.hash;
+  const mayBeCopies = [...snapshot.files].filter(
+    ([path, file]) => isLarge(path, file) && (kindOf(path) === 'backup' || isNew(path, file)),
+  );
+  const texts: LostFile[] = [];
+  const lost: string[] = [];
+  for (const path of paths) {
+    const former = formerFiles.get(path);
+    if (!former || sizeOf(former) === 0 || held.has(former.hash)) continue;
+    const now = snapshot.files.get(path);
+    const content = snapshot.read(path, former);
+    if (content === undefined) {
+      const isContinued = now && sizeOf(now) >= sizeOf(former);
+      if (!isContinued) lost.push(path);
+      continue;
+    }
+    // A log that has grown has lost nothing. Pictures are known by their times: one may only have been touched, or copied.
+    const alike = mayBeCopies.filter(([, file]) => isLarge(path, former) && sizeOf(file) === sizeOf(former));
+    const places = [...(now ? [path] : []), ...alike.map(([other]) => other)];
+    if (!places.some((place) => beginsWith(fullPathOf(vault, place), content))) texts.push({ path, former });
+  }
+  return { texts, lost };
+}
+
 /** That of a skill in the home folder is absolute. */
 const pathInBackup = (path: string): string =>
   isAbsolute(path) ? `home/${path.slice(path.indexOf('/.marigrove/') + 1)}` : path;
-
-function beginsWith(path: string, content: Buffer | string): boolean {
-  const text = typeof content === 'string' ? readFileSync(content) : content;
-  const file = tryTo(() => openSync(path, 'r'));
-  if (file === undefined) return false;
-  try {
-    const start = Buffer.alloc(text.length);
-    return readSync(file, start, 0, text.length, 0) === text.length && start.equals(text);
-  } finally {
-    closeSync(file);
-  }
-}
 
 const DATABASE = /\.(?:db|sqlite)3?(?:-wal|-shm|-journal)?$/i;
 /** Of a database, which may change with each command, only so many megabytes are kept for each day. */

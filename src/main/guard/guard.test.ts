@@ -14,6 +14,7 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
+import Database from 'better-sqlite3';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 
 import { makeVault, putFiles } from '../../../tests/support/make-vault';
@@ -497,5 +498,22 @@ describe('work that nobody sees end', () => {
       `${lines}{"type":"custom","id":"other"}\n`,
     );
     expect(read('.marigrove/folders.json')).toBe(OWN['.marigrove/folders.json']);
+  });
+
+  test('an earlier version was killed while a command ran: its snapshot still gives back what that has taken', async () => {
+    await beginWork({ named: [], mayDeleteBackups: false });
+    await close();
+    const root = join(appFolders().data, 'note-snapshots');
+    const folder = join(root, readdirSync(root)[0] ?? '');
+    rmSync(join(folder, 'snapshot.db'));
+    const db = new Database(join(folder, 'notes.db'));
+    db.exec(`
+      CREATE TABLE texts (hash TEXT PRIMARY KEY, text BLOB NOT NULL, base TEXT);
+      CREATE TABLE notes (path TEXT PRIMARY KEY, hash TEXT NOT NULL, mode INTEGER NOT NULL, time REAL NOT NULL);
+      INSERT INTO texts VALUES ('1', CAST('Taken' AS BLOB), NULL);
+      INSERT INTO notes VALUES ('b.md', '1', 384, 0)`);
+    db.close();
+    close = startGuard(vault);
+    await expect.poll(backups).toContain('Taken');
   });
 });

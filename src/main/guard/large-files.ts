@@ -2,14 +2,15 @@ import { constants, copyFileSync, linkSync, readdirSync, rmSync, statfsSync, sta
 
 import { fileState } from '../../platform/files';
 import { tryTo } from '../../shared/values';
+import { beginsWith, fileStateIn } from './known-file';
 
 const MAX_COPIES_BYTES = 500_000_000;
 /** Of the free room of a disk copies take no more than this part. */
 const MAX_PART = 1 / 20;
 
 /**
- * Keeps pictures and other large files beside the snapshot, under the `fileState` that they had: a file that was renamed still
- * has the same. A clone needs no room, but few file systems can make one. A copy lasts as well; when there is no room for it, a
+ * Keeps pictures and other large files beside the snapshot, under the `fileState` that they had: one that was renamed still has
+ * the same. A clone needs no room, but few file systems can make one. A copy lasts as well; when there is no room for it, a
  * hard link lasts until somebody writes into the very file.
  */
 export function openLargeFiles(folder: string) {
@@ -39,17 +40,22 @@ export function openLargeFiles(folder: string) {
     const found = fileState(place);
     const [foundInode, foundSize] = found?.split(':') ?? [];
     const isLink = foundInode === inode;
-    return foundSize === size && (!isLink || found === state) ? place : undefined;
+    return foundSize === size && (!isLink || state.startsWith(`${found}`)) ? place : undefined;
   }
 
   return {
     find,
-    keep(path: string, state: string): void {
-      if (find(state)) return;
-      const place = placeOf(state);
+    /** Returns under which state. `state` has the time of the last change of any kind at its end. */
+    keep(path: string, state: string): string {
+      const kept = find(fileStateIn(state));
+      // Some scripts give a file its former time back.
+      const name = kept && !beginsWith(path, kept) ? state : fileStateIn(state);
+      if (find(name)) return name;
+      const place = placeOf(name);
       rmSync(place, { force: true });
       const clone = () => [copyFileSync(path, place, constants.COPYFILE_FICLONE_FORCE)];
       if (!tryTo(clone) && !copy(path, place)) tryTo(() => linkSync(path, place));
+      return name;
     },
     /** Frees the room of all others. */
     keepOnly(states: ReadonlySet<string>): void {

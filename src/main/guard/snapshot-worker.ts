@@ -1,26 +1,18 @@
-import { randomUUID } from 'node:crypto';
-import { existsSync, mkdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
-import { dirname } from 'node:path';
+import { existsSync, rmSync } from 'node:fs';
 import { workerData } from 'node:worker_threads';
 
-import {
-  fileIdentity,
-  fileState,
-  flushFile,
-  flushFolderSync,
-  type OwnChange,
-  replaceFileSync,
-  writeFileAtomicSync,
-} from '../../platform/files';
+import { fileIdentity, flushFile, flushFolderSync, writeFileAtomicSync } from '../../platform/files';
 import { answerRequests, isDatabaseDamage } from '../../platform/threads';
 import { createLimitedQueue, createTaskQueue } from '../../shared/task-queue';
 import { tryTo } from '../../shared/values';
 import { mayBeEmpty, mustBeFilled, requireVaultFolder } from '../vault/files/vault-folder';
 import { backUpLost, type Backup } from './back-up-lost';
-import { fullPathOf, isGuarded, listGuarded } from './guarded-files';
-import { joinConversation } from './join-conversation';
-import { kindOf, type Rights, textToPutBack } from './rules';
-import { type KnownFile, openStore, type SnapshotStore, stateOf } from './snapshot-store';
+import { fullPathOf, listGuarded } from './guarded-files';
+import { stateOf } from './known-file';
+import { putBack } from './put-back';
+import { kindOf, type Rights } from './rules';
+import { openStore, type SnapshotStore } from './snapshot-store';
+import { isDeletion, takeOwnChange, type ToldChange } from './take-own-change';
 
 /** Worker thread that keeps the snapshot of one vault. */
 export interface SnapshotPlace {
@@ -52,9 +44,8 @@ const { vault, skills, folder, mark } = workerData as SnapshotPlace;
 mustBeFilled(vault);
 /** Of the vault's folder. */
 let identity: string | undefined;
-let store: SnapshotStore | undefined;
-let files = new Map<string, KnownFile>();
-/** The paths of files that have changed since the last look, before it is decided what becomes of them. */
+let snapshot: SnapshotStore | undefined;
+/** The files that have changed since the last look, before it is decided what becomes of them. */
 let found: string[] | undefined;
 let isWatching = existsSync(mark);
 
@@ -71,43 +62,43 @@ const tasks = {
       if (identity && fileIdentity(vault) === identity) mayBeEmpty(vault);
       requireVaultFolder(vault); // otherwise every file would count as deleted
       identity = fileIdentity(vault);
-      store ??= openSnapshot();
+      const { files } = getSnapshot();
       const present = new Set(listGuarded(vault, skills));
       const hasChanged = (path: string) => {
         const known = files.get(path);
         return !known?.isSettled || known.state !== stateOf(fullPathOf(vault, path));
       };
-      const gone = [...files.keys()].filter((path) => !present.has(path));
-      found = [...[...present].filter(hasChanged), ...gone];
+      found = [...[...present].filter(hasChanged), ...[...files.keys()].filter((path) => !present.has(path))];
     }),
 
   /** Other half: does what the rules say with the files that the work has taken, and takes in all others as they are. */
   settle: (work: Work, goesOn: boolean) =>
     enqueue(async (): Promise<Losses> => {
-      const [paths, snapshot] = [found ?? [], store];
+      const paths = found ?? [];
       found = undefined;
-      const losses =
-        snapshot && paths.length > 0
-          ? await snapshot.change(() => takeIn(snapshot, paths, work))
-          : noLosses();
+      const losses = paths.length > 0 ? await settleFiles(paths, work, goesOn) : noLosses();
       if (goesOn !== existsSync(mark)) markWork(goesOn);
       isWatching = goesOn;
       return losses;
     }),
 
   /** Takes in what the program itself has changed. Returns what a command had taken from the file before that. */
-  takeOwn: (path: string, change: Omit<OwnChange, 'path'>) =>
-    enqueue((): Promise<Losses> | Losses => {
-      if (!isWatching && !found) return noLosses(); // the next look reads it
-      const snapshot = (store ??= openSnapshot());
-      return snapshot.change(() => takeOwnChange(snapshot, path, change));
+  takeOwn: (path: string, change: ToldChange) =>
+    enqueue(async (): Promise<Losses> => {
+      // The next look reads it. But a last one may have put back what was deleted in the same moment.
+      if (!isWatching && !found && !isDeletion(change)) return noLosses();
+      const store = getSnapshot();
+      return store.change(async (former) => {
+        const mayBeLost = takeOwnChange(vault, store, path, change) ? [path] : [];
+        return { ...(await backUpLost(vault, store, former, mayBeLost)), putBack: [] };
+      });
     }),
 
   /** Deletes the snapshot, unless it holds texts that may still be lost. */
   close: () =>
     enqueue(() => {
       try {
-        store?.close();
+        snapshot?.close();
         if (!existsSync(mark)) rmSync(folder, { recursive: true, force: true });
       } finally {
         process.exit(); // the caller waits for it
@@ -117,18 +108,13 @@ const tasks = {
 
 export type SnapshotTasks = typeof tasks;
 
-function openSnapshot(): SnapshotStore {
-  const open = () => {
-    const opened = openStore(vault, folder);
-    files = opened.files;
-    return opened;
-  };
+function getSnapshot(): SnapshotStore {
   try {
-    return open();
+    return (snapshot ??= openStore(vault, folder));
   } catch (error) {
     if (!isDatabaseDamage(error)) throw error;
     rmSync(folder, { recursive: true, force: true });
-    return open();
+    return (snapshot = openStore(vault, folder));
   }
 }
 
@@ -138,107 +124,28 @@ function markWork(isAtWork: boolean): void {
   flushFolderSync(folder);
 }
 
-async function takeIn(snapshot: SnapshotStore, paths: readonly string[], work: Work): Promise<Losses> {
-  // First, so that no new backup gets the name of one that was just deleted.
-  const putBack =
-    typeof work === 'string' ? [] : paths.filter((path) => tryTo(() => putFileBack(snapshot, path, work)));
-  const flush = createLimitedQueue(MAX_CONCURRENT_FLUSHES);
-  await Promise.all(putBack.map((path) => flush(() => flushFile(fullPathOf(vault, path)))));
-
-  const current = new Map(files);
-  for (const path of paths) {
-    const isGone = stateOf(fullPathOf(vault, path)) === undefined;
-    const file = tryTo(() => snapshot.take(path)); // one that nobody may read stays as it was known
-    if (file) current.set(path, file);
-    else if (isGone) current.delete(path);
-  }
-  const mayBeLost = work === 'nothing' ? [] : paths.filter((path) => kindOf(path) !== 'backup');
-  const { backups, lost } = await backUpLost({ vault, store: snapshot, files, current }, mayBeLost);
-  for (const [path, former] of files) {
-    if (current.get(path)?.hash !== former.hash) snapshot.drop(path, former);
-  }
-  files = current;
-  snapshot.tidy(files.values());
-  return { backups, lost, putBack };
-}
-
-/** Returns whether the file was put back. Otherwise its former text goes to the backups. */
-function putFileBack(snapshot: SnapshotStore, path: string, rights: Rights): boolean {
-  const known = files.get(path);
-  if (!known || kindOf(path) === 'person') return false;
-  const fullPath = fullPathOf(vault, path);
-  const content = snapshot.read(path, known);
-  if (content === undefined) return false;
-  const former = typeof content === 'string' ? readFileSync(content) : content;
-  const ifStill = fileState(fullPath) ?? '';
-  const now = ifStill ? readFileSync(fullPath) : undefined;
-  const text = textToPutBack(path, former, now, rights);
-  // The list of conversations is in the order of these times. With another text, the old time would show the old one.
-  const setTime = (file: string) => utimesSync(file, new Date(), Number(known.state.split(':')[2]) / 1e9);
-  if (!text) {
-    if (now?.equals(former) && kindOf(path) === 'conversation') setTime(fullPath);
-    return false;
-  }
-  mkdirSync(dirname(fullPath), { recursive: true });
-  const temporary = `${fullPath}.${randomUUID()}.tmp`;
-  try {
-    writeFileSync(temporary, text, { mode: known.mode });
-    if (text === former) setTime(temporary);
-    replaceFileSync(temporary, fullPath, { ifStill });
-  } catch (error) {
-    rmSync(temporary, { force: true });
-    throw error;
-  }
-  return true;
-}
-
-async function takeOwnChange(
-  snapshot: SnapshotStore,
-  path: string,
-  { before, after, text, added }: Omit<OwnChange, 'path'>,
-): Promise<Losses> {
-  const former = files.get(path);
-  const isTaken = former && before !== undefined && !former.state.startsWith(`${before}:`);
-  if ((after ?? text ?? added) === undefined) {
-    // Otherwise, for example, a damaged list was set aside, and has to come back.
-    if (!isTaken) forget(snapshot, path);
-    return noLosses();
-  }
-  if (!isGuarded(path)) return noLosses();
-
-  const isConversation = kindOf(path) === 'conversation';
-  const earlier = former && isConversation ? snapshot.read(path, former) : undefined;
-  const joined = (written: Buffer) =>
-    (Buffer.isBuffer(earlier) && joinConversation(earlier, written)) || written;
-  let content = text === undefined ? undefined : joined(Buffer.from(text));
-  if (added !== undefined && Buffer.isBuffer(earlier)) content = Buffer.concat([earlier, Buffer.from(added)]);
-  const isText = content && snapshot.isText(path, content.length);
-  // The very text that was written: a moment later the file may hold that of a command.
-  const file =
-    content && isText
-      ? snapshot.put(path, content, {
-          state: `${after}:`,
-          mode: former?.mode ?? 0o600,
-          isSettled: false,
-        })
-      : snapshot.take(path);
-  if (!file) return noLosses();
-  const current = new Map(files).set(path, file);
-  const isLost = isTaken && !isConversation;
-  const losses = await backUpLost({ vault, store: snapshot, files, current }, isLost ? [path] : []);
-  if (former && former.hash !== file.hash) snapshot.drop(path, former);
-  files = current;
-  return { ...losses, putBack: [] };
-}
-
-function forget(snapshot: SnapshotStore, path: string): void {
-  for (const [one, known] of files) {
-    if (one !== path && !one.startsWith(`${path}/`)) continue;
-    // The last look may have put it back a moment after it was deleted. A list may have been written anew since.
-    if (kindOf(one) === 'conversation') rmSync(fullPathOf(vault, one), { force: true });
-    files.delete(one);
-    snapshot.drop(one, known);
-  }
+function settleFiles(paths: readonly string[], work: Work, goesOn: boolean): Promise<Losses> {
+  const store = getSnapshot();
+  return store.change(async (former) => {
+    const restored: string[] = [];
+    // First, so that no new backup gets the name of one that was just deleted.
+    for (const path of paths) {
+      const isThere = tryTo(() => store.take(path));
+      if (isThere === undefined) continue; // one that nobody may read stays as it was known
+      if (!isThere) store.forget(path);
+      const known = former.get(path);
+      if (!known || typeof work === 'string') continue;
+      const isPutBack = tryTo(() => putBack(vault, store, path, known, work));
+      if (isPutBack) restored.push(path);
+      // Another command may be deleting its folder: the next look tries again. Otherwise its former text goes to the backups.
+      if (isPutBack === undefined && goesOn) store.putSame(path, path, known);
+    }
+    const flush = createLimitedQueue(MAX_CONCURRENT_FLUSHES);
+    const flushing = restored.map((path) => flush(() => flushFile(fullPathOf(vault, path))));
+    await Promise.allSettled(flushing);
+    const mayBeLost = work === 'nothing' ? [] : paths.filter((path) => kindOf(path) !== 'backup');
+    return { ...(await backUpLost(vault, store, former, mayBeLost)), putBack: restored };
+  });
 }
 
 answerRequests(tasks);

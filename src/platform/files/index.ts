@@ -10,6 +10,7 @@ export {
   lastOwnState,
   type OwnChange,
   rememberOwnChange,
+  rememberOwnDeletion,
 } from './own-changes';
 export { readPlainFile, readPlainFileSync, readPlainText, withPlainFile } from './read-plain-file';
 export { readUtf8, readUtf8Sync } from './read-utf8';

@@ -40,7 +40,13 @@ export function followOwnChanges(follow: Listener): () => void {
 /** To be called right after a change, before anybody else can have made the next one. `writeFileAtomic` does it by itself. */
 export function rememberOwnChange(path: string, known: Omit<OwnChange, 'path' | 'after'> = {}): void {
   const place = placeOf(path);
-  const after = fileState(place);
+  remember(place, fileState(place), known);
+}
+
+/** The same for a file that was deleted for good, also when somebody has put it back in the same moment. */
+export const rememberOwnDeletion = (path: string): void => remember(placeOf(path), undefined, {});
+
+function remember(place: string, after: string | undefined, known: Partial<OwnChange>): void {
   statesLeft.delete(place); // the newest one is the last
   statesLeft.set(place, after);
   const [oldest = ''] = statesLeft.keys();

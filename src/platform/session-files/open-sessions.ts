@@ -1,7 +1,7 @@
 import { rmSync } from 'node:fs';
 import { resolve } from 'node:path';
 
-import { rememberOwnChange } from '../files';
+import { rememberOwnDeletion } from '../files';
 import { SessionFile } from './session-file';
 
 /** Size of the LRU cache: the most recently used sessions stay in memory, the others are read again when needed. */
@@ -53,7 +53,7 @@ export async function deleteSession(path: string): Promise<void> {
   const key = resolve(path);
   const session = await sessions.get(key)?.catch(() => undefined);
   rmSync(key, { force: true });
-  rememberOwnChange(key);
+  rememberOwnDeletion(key);
   sessions.delete(key);
   if (!session) return;
   session.stopWriting();

@@ -1,0 +1,46 @@
+import { randomUUID } from 'node:crypto';
+import { mkdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { dirname } from 'node:path';
+
+import { replaceFileSync } from '../../platform/files';
+import { fullPathOf } from './guarded-files';
+import { fileStateIn, type KnownFile, writtenAt } from './known-file';
+import { kindOf, type Rights, textToPutBack } from './rules';
+import type { SnapshotStore } from './snapshot-store';
+
+/**
+ * Gives a file of the program its text back if the rules say so; returns whether that was necessary. Throws when somebody else is
+ * changing it.
+ */
+export function putBack(
+  vault: string,
+  snapshot: SnapshotStore,
+  path: string,
+  known: KnownFile,
+  rights: Rights,
+): boolean {
+  const former = kindOf(path) === 'person' ? undefined : snapshot.readWhole(path, known);
+  if (!former) return false;
+  const file = snapshot.files.get(path);
+  const text = textToPutBack(path, former, file && snapshot.readWhole(path, file), rights);
+  const fullPath = fullPathOf(vault, path);
+  // The list of conversations is in the order of these times. With another text, the old time would show the old one.
+  const setTime = (place: string) => utimesSync(place, new Date(), writtenAt(known));
+  if (!text) {
+    if (file?.hash === known.hash && kindOf(path) === 'conversation') setTime(fullPath);
+    return false;
+  }
+  mkdirSync(dirname(fullPath), { recursive: true });
+  const temporary = `${fullPath}.${randomUUID()}.tmp`;
+  try {
+    writeFileSync(temporary, text, { mode: known.mode });
+    if (text === former) setTime(temporary);
+    replaceFileSync(temporary, fullPath, { ifStill: file ? fileStateIn(file.state) : '' });
+  } catch (error) {
+    rmSync(temporary, { force: true });
+    throw error;
+  }
+  if (text === former) snapshot.putSame(path, path, known);
+  else snapshot.putText(path, text, { ...known, isSettled: false });
+  return true;
+}
