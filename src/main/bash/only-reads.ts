@@ -23,8 +23,8 @@ const BACKUPS = /[\\/]\.marigrove[\\/]backups(?![^\\/])/;
 const LEADS_AWAY = /(?:^|\/)\.+[*?[]|^~[^/]/;
 
 /**
- * Whether a command deletes backups and, apart from that, writes nothing. It may run without the guard on a full disk, which has
- * no room for a snapshot.
+ * Whether a command deletes backups and, apart from that, writes nothing. Only such a one may delete them, and it runs also on a
+ * full disk, which has no room for a snapshot.
  */
 export function onlyDeletesBackups(command: string, startFolder: string): boolean {
   let folder = startFolder;

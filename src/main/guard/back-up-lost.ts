@@ -7,7 +7,7 @@ import { withSlashes } from '../vault/files/vault-path';
 import { fullPathOf } from './guarded-files';
 import { beginsWith, type KnownFile, sizeOf } from './known-file';
 import { kindOf } from './rules';
-import { isText, type SnapshotStore } from './snapshot-store';
+import { isText, MAX_KEPT_BYTES, type SnapshotStore } from './snapshot-store';
 
 /** Where former texts lie now. */
 export interface Backup {
@@ -73,8 +73,10 @@ function findLost(
     const now = snapshot.files.get(path);
     const content = snapshot.read(path, former);
     if (content === undefined) {
-      const isContinued = now && sizeOf(now) >= sizeOf(former);
-      if (!isContinued) lost.push(path);
+      // A larger file may be a log that has grown. What was written over in place has another size.
+      const mayGrow = sizeOf(former) > MAX_KEPT_BYTES;
+      const isSame = now && (mayGrow ? sizeOf(now) >= sizeOf(former) : sizeOf(now) === sizeOf(former));
+      if (!isSame) lost.push(path);
       continue;
     }
     // A log that has grown has lost nothing. Pictures are known by their times: one may only have been touched, or copied.

@@ -98,6 +98,7 @@ export function startGuard(vault: string): () => Promise<void> {
     await thread?.stop();
     thread = undefined;
   };
+  const rest = () => (atWork.size === 0 ? closeThread() : undefined);
 
   /** Compares the files with the snapshot, and brings that up to date. `next` begins right after it. */
   const look = (next?: Work) =>
@@ -118,7 +119,7 @@ export function startGuard(vault: string): () => Promise<void> {
       }
       for (const work of over) atWork.delete(work);
       if (next) atWork.add(next);
-      else if (atWork.size === 0) idleTimer = setTimeout(() => void enqueue(closeThread), IDLE_MS).unref();
+      idleTimer = setTimeout(() => void enqueue(rest), IDLE_MS).unref();
     });
   const lookAlone = () => look().catch(() => {}); // it is in the log
 

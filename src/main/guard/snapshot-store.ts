@@ -16,7 +16,7 @@ const MAX_TEXT_BYTES = 500_000_000;
 /** Of the other files: a vault may hold gigabytes of pictures and exports. */
 const MAX_SMALL_BYTES = 64_000;
 /** What is larger than this is not kept. */
-const MAX_KEPT_BYTES = 50_000_000;
+export const MAX_KEPT_BYTES = 50_000_000;
 
 /** Whether the content stands in the snapshot itself. */
 export function isText(path: string, size: number): boolean {

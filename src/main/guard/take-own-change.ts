@@ -34,7 +34,8 @@ export function takeOwnChange(
   // The very text that was written: a moment later the file may hold that of a command.
   const written = writtenText(snapshot, path, change);
   if (written && isText(path, written.length)) {
-    snapshot.putText(path, written, { state: `${after}:`, mode: known?.mode ?? 0o600, isSettled: false });
+    const state = `${after ?? `0:${written.length}:0`}:`; // it may be gone already
+    snapshot.putText(path, written, { state, mode: known?.mode ?? 0o600, isSettled: false });
   } else if (tryTo(() => snapshot.take(path)) === false) snapshot.forget(path);
   return isTaken && kindOf(path) !== 'conversation';
 }

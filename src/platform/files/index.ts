@@ -7,7 +7,6 @@ export { createNumbered, numberedPath } from './numbered-path';
 export {
   followOwnChanges,
   isOwnChange,
-  lastOwnState,
   type OwnChange,
   rememberOwnChange,
   rememberOwnDeletion,

@@ -54,9 +54,6 @@ function remember(place: string, after: string | undefined, known: Partial<OwnCh
   listener?.({ ...known, path: place, after });
 }
 
-/** The `fileState` after the program's newest change of the file, whoever has changed it since. */
-export const lastOwnState = (path: string): string | undefined => statesLeft.get(placeOf(path));
-
 /** Whether this program was the last to change the file, since it was started. Another program may have read it meanwhile. */
 export function isOwnChange(path: string): boolean {
   const place = placeOf(path);

@@ -8,12 +8,7 @@ import { makeVault, putFiles } from '../../../../tests/support/make-vault';
 import { askGit } from './ask-git';
 import { prepareMemoryFolderForGit, prepareForGit } from './git-files';
 
-const RECORDS = [
-  '.marigrove/sessions/1.jsonl',
-  '.marigrove/canvas/plan.md',
-  '.marigrove/folders.json',
-  '.marigrove/deletions/1.jsonl',
-];
+const RECORDS = ['.marigrove/sessions/1.jsonl', '.marigrove/canvas/plan.md', '.marigrove/folders.json'];
 const OF_PERSON = ['.marigrove/skills/tea/data.db', '.marigrove/images/cat.png'];
 const ALWAYS_LEFT = ['.marigrove/analytics.db-wal', '.marigrove/memory.db', '.marigrove/folders.json.lock'];
 const FILES = Object.fromEntries([...RECORDS, ...OF_PERSON, ...ALWAYS_LEFT].map((path) => [path, '']));

@@ -19,7 +19,6 @@ ${ITSELF}/analytics.db*
 /backups/
 /canvas/
 /channels/
-/deletions/
 /sessions/
 /tool-results/
 /tts-providers/
