@@ -1,11 +1,12 @@
-import { rmSync } from 'node:fs';
+import { hash } from 'node:crypto';
+import { readFileSync, rmSync } from 'node:fs';
 import { isAbsolute, join, relative } from 'node:path';
 
 import { tryTo } from '../../shared/values';
 import { backUpTexts } from '../vault/files/back-up';
 import { withSlashes } from '../vault/files/vault-path';
 import { fullPathOf } from './guarded-files';
-import { beginsWith, type KnownFile, sizeOf } from './known-file';
+import { beginsWith, inodeOf, type KnownFile, sizeOf } from './known-file';
 import { kindOf } from './rules';
 import { isText, MAX_KEPT_BYTES, type SnapshotStore } from './snapshot-store';
 
@@ -60,31 +61,52 @@ function findLost(
   paths: readonly string[],
 ): { texts: LostFile[]; lost: string[] } {
   const held = new Set(Array.from(snapshot.files.values(), ({ hash }) => hash));
-  const isLarge = (path: string, file: KnownFile) => !isText(path, sizeOf(file));
-  const isNew = (path: string, { hash }: KnownFile) => hash !== formerFiles.get(path)?.hash;
-  const mayBeCopies = [...snapshot.files].filter(
-    ([path, file]) => isLarge(path, file) && (kindOf(path) === 'backup' || isNew(path, file)),
-  );
   const texts: LostFile[] = [];
   const lost: string[] = [];
   for (const path of paths) {
     const former = formerFiles.get(path);
     if (!former || sizeOf(former) === 0 || held.has(former.hash)) continue;
-    const now = snapshot.files.get(path);
     const content = snapshot.read(path, former);
+    const isThere = snapshot.files.has(path);
     if (content === undefined) {
-      // A larger file may be a log that has grown. What was written over in place has another size.
-      const mayGrow = sizeOf(former) > MAX_KEPT_BYTES;
-      const isSame = now && (mayGrow ? sizeOf(now) >= sizeOf(former) : sizeOf(now) === sizeOf(former));
-      if (!isSame) lost.push(path);
-      continue;
-    }
-    // A log that has grown has lost nothing. Pictures are known by their times: one may only have been touched, or copied.
-    const alike = mayBeCopies.filter(([, file]) => isLarge(path, former) && sizeOf(file) === sizeOf(former));
-    const places = [...(now ? [path] : []), ...alike.map(([other]) => other)];
-    if (!places.some((place) => beginsWith(fullPathOf(vault, place), content))) texts.push({ path, former });
+      if (![...snapshot.files.values()].some((file) => maySucceed(file, former))) lost.push(path);
+    } else if (!isThere || !beginsWith(fullPathOf(vault, path), content)) texts.push({ path, former });
   }
-  return { texts, lost };
+  return { texts: withoutCopied(vault, snapshot, formerFiles, texts), lost };
+}
+
+/** For content that was not kept: whether it is still the same file. One that is too large for it may be a log that has grown. */
+function maySucceed(file: KnownFile, former: KnownFile): boolean {
+  const [size, formerSize] = [sizeOf(file), sizeOf(former)];
+  return (
+    inodeOf(file) === inodeOf(former) &&
+    (formerSize > MAX_KEPT_BYTES ? size >= formerSize : size === formerSize)
+  );
+}
+
+/** Large files are known by their times, so one that was copied and then deleted seems lost. */
+function withoutCopied(
+  vault: string,
+  snapshot: SnapshotStore,
+  formerFiles: ReadonlyMap<string, KnownFile>,
+  texts: LostFile[],
+): LostFile[] {
+  const isLarge = (path: string, file: KnownFile) => !isText(path, sizeOf(file));
+  const sizes = new Set(
+    texts.filter(({ path, former }) => isLarge(path, former)).map(({ former }) => sizeOf(former)),
+  );
+  if (sizes.size === 0) return texts;
+  const digestOf = (path: string) => tryTo(() => hash('sha256', readFileSync(path)));
+  const isNew = (path: string, file: KnownFile) => file.hash !== formerFiles.get(path)?.hash;
+  const digests = new Set(
+    [...snapshot.files]
+      .filter(([path, file]) => sizes.has(sizeOf(file)) && (kindOf(path) === 'backup' || isNew(path, file)))
+      .flatMap(([path]) => digestOf(fullPathOf(vault, path)) ?? []),
+  );
+  return texts.filter(({ path, former }) => {
+    const content = snapshot.read(path, former);
+    return typeof content !== 'string' || !digests.has(digestOf(content) ?? '');
+  });
 }
 
 /** That of a skill in the home folder is absolute. */

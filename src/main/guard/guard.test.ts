@@ -420,7 +420,7 @@ for path in found: open(path, 'r+b').write(b'Other')`;
       'mkdir Films; mv 1.mp4 Films/; cp 2.mp4 Films/; rm 2.mp4; mv 3.mp4 Films/1.mp4; echo 1 >> all.log',
     );
     expect(stdout).toBe(
-      '[Too large to be backed up: "1.mp4", "2.mp4". What was in them is lost, unless it was moved or copied elsewhere]',
+      '[Too large or too many to be backed up: "1.mp4", "2.mp4". What was in them is lost, unless it was moved or copied elsewhere]',
     );
   });
 });

@@ -24,6 +24,7 @@ export function stateOf(path: string): string | undefined {
 }
 
 export const fileStateIn = (state: string): string => state.slice(0, state.lastIndexOf(':'));
+export const inodeOf = ({ state }: KnownFile): string | undefined => state.split(':')[0];
 export const sizeOf = ({ state }: KnownFile): number => Number(state.split(':')[1]);
 export const writtenAt = ({ state }: KnownFile): Date => new Date(Number(state.split(':')[2]) / 1e6);
 

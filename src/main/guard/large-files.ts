@@ -2,27 +2,28 @@ import { constants, copyFileSync, linkSync, readdirSync, rmSync, statfsSync, sta
 
 import { fileState } from '../../platform/files';
 import { tryTo } from '../../shared/values';
-import { beginsWith, fileStateIn } from './known-file';
+import { beginsWith } from './known-file';
 
 const MAX_COPIES_BYTES = 500_000_000;
 /** Of the free room of a disk copies take no more than this part. */
 const MAX_PART = 1 / 20;
 
 /**
- * Keeps pictures and other large files beside the snapshot, under the `fileState` that they had: one that was renamed still has
- * the same. A clone needs no room, but few file systems can make one. A copy lasts as well; when there is no room for it, a
- * hard link lasts until somebody writes into the very file.
+ * Keeps pictures and other large files beside the snapshot, under the state that they had. A clone needs no room, but few file
+ * systems can make one. A copy lasts as well; when there is no room for it, a hard link lasts until somebody writes into the
+ * very file.
  */
 export function openLargeFiles(folder: string) {
   const { bavail, bsize } = statfsSync(folder);
   let room = Math.min(MAX_COPIES_BYTES, bavail * bsize * MAX_PART);
   const copies = new Map<string, number>();
+  /** The newest state that is kept of a file, by inode and size. */
+  const newest = new Map<string, string>();
 
   const placeOf = (state: string) => `${folder}/${state.replaceAll(':', '-')}`;
-  const sizeOf = (path: string) => statSync(path, { throwIfNoEntry: false })?.size;
 
   function copy(path: string, place: string): boolean {
-    const size = sizeOf(path) ?? Infinity;
+    const size = statSync(path, { throwIfNoEntry: false })?.size ?? Infinity;
     if (size > room) return false;
     if (!tryTo(() => [copyFileSync(path, place)])) {
       rmSync(place, { force: true }); // half a copy
@@ -35,27 +36,27 @@ export function openLargeFiles(folder: string) {
 
   /** The path of what still holds the content; undefined when nothing does. */
   function find(state: string): string | undefined {
-    const place = placeOf(state);
     const [inode, size] = state.split(':');
-    const found = fileState(place);
+    const found = fileState(placeOf(state));
     const [foundInode, foundSize] = found?.split(':') ?? [];
     const isLink = foundInode === inode;
-    return foundSize === size && (!isLink || state.startsWith(`${found}`)) ? place : undefined;
+    return foundSize === size && (!isLink || state.startsWith(`${found}:`)) ? placeOf(state) : undefined;
   }
 
   return {
     find,
-    /** Returns under which state. `state` has the time of the last change of any kind at its end. */
+    /** Returns under which state: an earlier one when the file was only renamed or touched since. */
     keep(path: string, state: string): string {
-      const kept = find(fileStateIn(state));
-      // Some scripts give a file its former time back.
-      const name = kept && !beginsWith(path, kept) ? state : fileStateIn(state);
-      if (find(name)) return name;
-      const place = placeOf(name);
+      const file = state.split(':', 2).join(':');
+      const earlier = newest.get(file) ?? '';
+      const kept = find(earlier);
+      if (kept && beginsWith(path, kept)) return earlier;
+      newest.set(file, state);
+      const place = placeOf(state);
       rmSync(place, { force: true });
       const clone = () => [copyFileSync(path, place, constants.COPYFILE_FICLONE_FORCE)];
       if (!tryTo(clone) && !copy(path, place)) tryTo(() => linkSync(path, place));
-      return name;
+      return state;
     },
     /** Frees the room of all others. */
     keepOnly(states: ReadonlySet<string>): void {
