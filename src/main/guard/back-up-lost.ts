@@ -5,10 +5,9 @@ import { isAbsolute, join, relative } from 'node:path';
 import { tryTo } from '../../shared/values';
 import { backUpTexts } from '../vault/files/back-up';
 import { withSlashes } from '../vault/files/vault-path';
-import { fullPathOf } from './guarded-files';
-import { beginsWith, inodeOf, type KnownFile, sizeOf } from './known-file';
+import { beginsWith } from './large-files';
 import { kindOf } from './rules';
-import { isText, MAX_KEPT_BYTES, type SnapshotStore } from './snapshot-store';
+import { isLarge, type KnownFile, MAX_KEPT_BYTES, sizeOf, type SnapshotStore } from './snapshot-store';
 
 /** Where former texts lie now. */
 export interface Backup {
@@ -22,17 +21,16 @@ interface LostFile {
 }
 
 /**
- * Backs up what these files held, as far as no file holds it any more. Returns also the files whose former content was too large
- * to be kept.
+ * Backs up what these files held, as far as no file holds it any more. Returns also the files whose former content could not be
+ * kept.
  */
 export async function backUpLost(
-  vault: string,
   snapshot: SnapshotStore,
-  formerFiles: ReadonlyMap<string, KnownFile>,
   paths: readonly string[],
 ): Promise<{ backups: Backup[]; lost: string[] }> {
   if (paths.length === 0) return { backups: [], lost: [] };
-  const { texts, lost } = findLost(vault, snapshot, formerFiles, paths);
+  const { vault } = snapshot;
+  const { texts, lost } = findLost(snapshot, paths);
   if (texts.length === 0) return { backups: [], lost };
   const named = texts.map(({ path, former }) => ({
     path: pathInBackup(path),
@@ -44,7 +42,7 @@ export async function backUpLost(
     const place = texts.length === 1 ? backup : join(backup, named[index]?.path ?? '');
     const name = withSlashes(relative(vault, place));
     snapshot.putSame(name, path, former); // a command that still runs may change or delete it at once
-    if (!isText(name, sizeOf(former))) tryTo(() => snapshot.take(name)); // what was kept is the very file now
+    if (isLarge(former)) tryTo(() => snapshot.take(name)); // what was kept is the very file now
     for (const older of tooManyCopies(path, { path: name, bytes: sizeOf(former) })) {
       rmSync(join(vault, older), { force: true });
       snapshot.forget(older);
@@ -54,58 +52,43 @@ export async function backUpLost(
   return { backups: [{ path: backup, bytes }], lost };
 }
 
-function findLost(
-  vault: string,
-  snapshot: SnapshotStore,
-  formerFiles: ReadonlyMap<string, KnownFile>,
-  paths: readonly string[],
-): { texts: LostFile[]; lost: string[] } {
-  const held = new Set(Array.from(snapshot.files.values(), ({ hash }) => hash));
+function findLost(snapshot: SnapshotStore, paths: readonly string[]): { texts: LostFile[]; lost: string[] } {
+  const held = new Set(Array.from(snapshot.files.values(), (file) => file.hash));
   const texts: LostFile[] = [];
   const lost: string[] = [];
   for (const path of paths) {
-    const former = formerFiles.get(path);
+    const former = snapshot.former.get(path);
     if (!former || sizeOf(former) === 0 || held.has(former.hash)) continue;
     const content = snapshot.read(path, former);
-    const isThere = snapshot.files.has(path);
     if (content === undefined) {
-      if (![...snapshot.files.values()].some((file) => maySucceed(file, former))) lost.push(path);
-    } else if (!isThere || !beginsWith(fullPathOf(vault, path), content)) texts.push({ path, former });
+      if (!isStillThere(snapshot, former)) lost.push(path);
+    } else if (!beginsWith(snapshot.fullPathOf(path), content)) texts.push({ path, former }); // a log only grows
   }
-  return { texts: withoutCopied(vault, snapshot, formerFiles, texts), lost };
+  return { texts: withoutCopied(snapshot, texts), lost };
 }
 
-/** For content that was not kept: whether it is still the same file. One that is too large for it may be a log that has grown. */
-function maySucceed(file: KnownFile, former: KnownFile): boolean {
-  const [size, formerSize] = [sizeOf(file), sizeOf(former)];
-  return (
-    inodeOf(file) === inodeOf(former) &&
-    (formerSize > MAX_KEPT_BYTES ? size >= formerSize : size === formerSize)
+/** For content that could not be kept: whether there is still a file with its inode and size. A very large one may be a log. */
+function isStillThere({ files }: SnapshotStore, former: KnownFile): boolean {
+  const [inode, size] = [former.state.split(':')[0], sizeOf(former)];
+  return [...files.values()].some(
+    (file) =>
+      file.state.startsWith(`${inode}:`) &&
+      (sizeOf(file) === size || (size > MAX_KEPT_BYTES && sizeOf(file) > size)),
   );
 }
 
-/** Large files are known by their times, so one that was copied and then deleted seems lost. */
-function withoutCopied(
-  vault: string,
-  snapshot: SnapshotStore,
-  formerFiles: ReadonlyMap<string, KnownFile>,
-  texts: LostFile[],
-): LostFile[] {
-  const isLarge = (path: string, file: KnownFile) => !isText(path, sizeOf(file));
-  const sizes = new Set(
-    texts.filter(({ path, former }) => isLarge(path, former)).map(({ former }) => sizeOf(former)),
-  );
+/** Pictures and other large files are known by their times, so one that was copied and then deleted seems lost. */
+function withoutCopied(snapshot: SnapshotStore, texts: LostFile[]): LostFile[] {
+  const sizes = new Set(texts.flatMap(({ former }) => (isLarge(former) ? sizeOf(former) : [])));
   if (sizes.size === 0) return texts;
-  const digestOf = (path: string) => tryTo(() => hash('sha256', readFileSync(path)));
-  const isNew = (path: string, file: KnownFile) => file.hash !== formerFiles.get(path)?.hash;
-  const digests = new Set(
-    [...snapshot.files]
-      .filter(([path, file]) => sizes.has(sizeOf(file)) && (kindOf(path) === 'backup' || isNew(path, file)))
-      .flatMap(([path]) => digestOf(fullPathOf(vault, path)) ?? []),
-  );
+  const digestOf = (path: string) => tryTo(() => hash('sha256', readFileSync(path))) ?? '';
+  const mayBeCopy = ([path, file]: [string, KnownFile]) =>
+    sizes.has(sizeOf(file)) && (kindOf(path) === 'backup' || file.hash !== snapshot.former.get(path)?.hash);
+  const copies = [...snapshot.files].filter(mayBeCopy);
+  const digests = new Set(copies.map(([path]) => digestOf(snapshot.fullPathOf(path))));
   return texts.filter(({ path, former }) => {
     const content = snapshot.read(path, former);
-    return typeof content !== 'string' || !digests.has(digestOf(content) ?? '');
+    return typeof content !== 'string' || !digests.has(digestOf(content));
   });
 }
 
@@ -114,8 +97,8 @@ const pathInBackup = (path: string): string =>
   isAbsolute(path) ? `home/${path.slice(path.indexOf('/.marigrove/') + 1)}` : path;
 
 const DATABASE = /\.(?:db|sqlite)3?(?:-wal|-shm|-journal)?$/i;
-/** Of a database, which may change with each command, only so many megabytes are kept for each day. */
-const MAX_DATABASE_MB = 100;
+/** Of a database, which may change with each command, only so many bytes are kept for each day. */
+const MAX_DATABASE_BYTES = 100_000_000;
 /** The backups of each database and day. */
 const databaseBackups = new Map<string, Backup[]>();
 
@@ -126,7 +109,7 @@ function tooManyCopies(path: string, backup: Backup): string[] {
   const backups = [...(databaseBackups.get(key) ?? []), backup];
   databaseBackups.set(key, backups);
   const dropped: string[] = [];
-  while (backups.length > 2 && backups.reduce((sum, { bytes }) => sum + bytes, 0) > MAX_DATABASE_MB * 1e6) {
+  while (backups.length > 2 && backups.reduce((sum, { bytes }) => sum + bytes, 0) > MAX_DATABASE_BYTES) {
     dropped.push(...backups.splice(1, 1).map((one) => one.path));
   }
   return dropped;

@@ -399,6 +399,27 @@ for path in found: open(path, 'r+b').write(b'Other')`;
     expect(stdout).toBe('');
   });
 
+  test('a script that writes into all files and gives them their former times takes no photo for good', async () => {
+    putFiles(vault, { '1.jpg': 'Anna'.repeat(20_000) });
+    await run(`python3 -c "
+import os
+from pathlib import Path
+for path in filter(Path.is_file, Path('.').glob('*')):
+  stats = path.stat()
+  path.write_bytes(path.read_bytes().replace(b'Anna', b'Bert'))
+  os.utime(path, ns=(stats.st_atime_ns, stats.st_mtime_ns))"`);
+    expect(backups()).toEqual(['Anna', 'Anna, before', 'Anna'.repeat(20_000)]);
+  });
+
+  test('what a command deletes together with the vault comes back when somebody opens that folder again', async () => {
+    await run(`cd / && rm -rf '${vault}'`);
+    await close();
+    mkdirSync(join(vault, '.marigrove'), { recursive: true });
+    close = startGuard(vault);
+    await expect.poll(questions).toEqual(ALL);
+    expect(backups()).toEqual(['Anna', 'Anna, before', 'Anna,1']);
+  });
+
   test('a log that grows has lost nothing, and of a large database the first and the newest backups are kept', async () => {
     writeFileSync(join(vault, 'train.log'), Buffer.alloc(400_000, 'log'));
     writeFileSync(join(vault, 'small.db'), 'rows of January');

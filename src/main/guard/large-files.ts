@@ -1,8 +1,19 @@
-import { constants, copyFileSync, linkSync, readdirSync, rmSync, statfsSync, statSync } from 'node:fs';
+import {
+  closeSync,
+  constants,
+  copyFileSync,
+  linkSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  readSync,
+  rmSync,
+  statfsSync,
+  statSync,
+} from 'node:fs';
 
 import { fileState } from '../../platform/files';
 import { tryTo } from '../../shared/values';
-import { beginsWith } from './known-file';
 
 const MAX_COPIES_BYTES = 500_000_000;
 /** Of the free room of a disk copies take no more than this part. */
@@ -59,8 +70,8 @@ export function openLargeFiles(folder: string) {
       return state;
     },
     /** Frees the room of all others. */
-    keepOnly(states: ReadonlySet<string>): void {
-      const places = new Set([...states].map(placeOf));
+    keepOnly(states: readonly string[]): void {
+      const places = new Set(states.map(placeOf));
       for (const name of readdirSync(folder)) {
         const place = `${folder}/${name}`;
         if (places.has(place)) continue;
@@ -70,4 +81,17 @@ export function openLargeFiles(folder: string) {
       }
     },
   };
+}
+
+/** Whether a file begins with all that another one held. `content` may be the path of a file that still holds it. */
+export function beginsWith(path: string, content: Buffer | string): boolean {
+  const text = typeof content === 'string' ? readFileSync(content) : content;
+  const file = tryTo(() => openSync(path, 'r'));
+  if (file === undefined) return false;
+  try {
+    const start = Buffer.alloc(text.length);
+    return readSync(file, start, 0, text.length, 0) === text.length && start.equals(text);
+  } finally {
+    closeSync(file);
+  }
 }

@@ -3,8 +3,6 @@ import { mkdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 
 import { replaceFileSync } from '../../platform/files';
-import { fullPathOf } from './guarded-files';
-import { fileStateIn, type KnownFile, writtenAt } from './known-file';
 import { kindOf, type Rights, textToPutBack } from './rules';
 import type { SnapshotStore } from './snapshot-store';
 
@@ -12,20 +10,15 @@ import type { SnapshotStore } from './snapshot-store';
  * Gives a file of the program its text back if the rules say so; returns whether that was necessary. Throws when somebody else is
  * changing it.
  */
-export function putBack(
-  vault: string,
-  snapshot: SnapshotStore,
-  path: string,
-  known: KnownFile,
-  rights: Rights,
-): boolean {
-  const former = kindOf(path) === 'person' ? undefined : snapshot.readWhole(path, known);
+export function putBack(snapshot: SnapshotStore, path: string, rights: Rights): boolean {
+  const known = kindOf(path) === 'person' ? undefined : snapshot.former.get(path);
+  const former = known && snapshot.readWhole(path, known);
   if (!former) return false;
   const file = snapshot.files.get(path);
   const text = textToPutBack(path, former, file && snapshot.readWhole(path, file), rights);
-  const fullPath = fullPathOf(vault, path);
+  const fullPath = snapshot.fullPathOf(path);
   // The list of conversations is in the order of these times. With another text, the old time would show the old one.
-  const setTime = (place: string) => utimesSync(place, new Date(), writtenAt(known));
+  const setTime = (place: string) => utimesSync(place, new Date(), Number(known.state.split(':')[2]) / 1e9);
   if (!text) {
     if (file?.hash === known.hash && kindOf(path) === 'conversation') setTime(fullPath);
     return false;
@@ -35,7 +28,7 @@ export function putBack(
   try {
     writeFileSync(temporary, text, { mode: known.mode });
     if (text === former) setTime(temporary);
-    replaceFileSync(temporary, fullPath, { ifStill: file ? fileStateIn(file.state) : '' });
+    replaceFileSync(temporary, fullPath, { ifStill: file?.state.split(':', 3).join(':') ?? '' });
   } catch (error) {
     rmSync(temporary, { force: true });
     throw error;

@@ -1,30 +1,52 @@
 import { hash } from 'node:crypto';
-import { closeSync, existsSync, mkdirSync, openSync, readFileSync, rmSync } from 'node:fs';
+import { closeSync, existsSync, mkdirSync, openSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 
 import Database from 'better-sqlite3';
 
 import { flushFolderSync, isSettled, readPlainFileSync } from '../../platform/files';
+import { tryTo } from '../../shared/values';
 import { fullPathOf } from './guarded-files';
-import { fileStateIn, type KnownFile, stateIn, stateOf, statOf } from './known-file';
 import { openLargeFiles } from './large-files';
 import { kindOf } from './rules';
 
+/** What is known of a file since the last look. */
+export interface KnownFile {
+  /** Identifies the content: a file that was moved or copied has the same one. */
+  hash: string;
+  /** The `fileState`, and after a colon the time of the last change of any kind. */
+  state: string;
+  mode: number;
+  /** Otherwise it may have changed once more without another time, and is read again. */
+  isSettled: boolean;
+}
+
+const statOf = (path: string) => statSync(path, { throwIfNoEntry: false, bigint: true });
+const stateIn = ({ ino, size, mtimeNs, ctimeNs }: NonNullable<ReturnType<typeof statOf>>): string =>
+  `${ino}:${size}:${mtimeNs}:${ctimeNs}`;
+
+export function stateOf(path: string): string | undefined {
+  const stats = tryTo(() => statOf(path));
+  return stats && stateIn(stats);
+}
+
+export const sizeOf = ({ state }: KnownFile): number => Number(state.split(':')[1]);
+
 const LARGE = 'large:';
+/** Whether the content is kept beside the snapshot. */
+export const isLarge = ({ hash }: KnownFile): boolean => hash.startsWith(LARGE);
+
 /** SQLite cannot store a longer text. */
 const MAX_TEXT_BYTES = 500_000_000;
-/** Of the other files: a vault may hold gigabytes of pictures and exports. */
+/** Of the files that are neither notes nor the program's: a vault may hold gigabytes of pictures and exports. */
 const MAX_SMALL_BYTES = 64_000;
 /** What is larger than this is not kept. */
 export const MAX_KEPT_BYTES = 50_000_000;
 
-/** Whether the content stands in the snapshot itself. */
 export function isText(path: string, size: number): boolean {
   const isOwn = ['record', 'conversation'].includes(kindOf(path));
   return size <= (isOwn || path.endsWith('.md') ? MAX_TEXT_BYTES : MAX_SMALL_BYTES);
 }
-
-type Files = ReadonlyMap<string, KnownFile>;
 
 /** What all guarded files hold. After a kill it is still there. */
 export function openStore(vault: string, folder: string) {
@@ -49,8 +71,9 @@ export function openStore(vault: string, folder: string) {
     'INSERT OR REPLACE INTO files SELECT ?, hash, state, mode, text FROM files WHERE path = ? AND hash = ?',
   );
   const dropOthers = db.prepare('DELETE FROM files WHERE path = ? AND hash <> ?');
-  let files = new Map(rows.all().map(({ path, ...known }) => [path, { ...known, isSettled: false }]));
 
+  let files = new Map(rows.all().map(({ path, ...known }) => [path, { ...known, isSettled: false }]));
+  let former: ReadonlyMap<string, KnownFile> = files;
   const changed = new Set<string>();
 
   function set(path: string, file: KnownFile): void {
@@ -58,22 +81,26 @@ export function openStore(vault: string, folder: string) {
     changed.add(path);
   }
 
-  function store(path: string, file: KnownFile, text: Uint8Array | null): void {
+  function putText(path: string, text: Uint8Array, known: Omit<KnownFile, 'hash'>): void {
+    const file = { ...known, hash: hash('sha256', text, 'base64') };
     putFile.run(path, file.hash, file.state, file.mode, text);
     set(path, file);
   }
 
-  function putText(path: string, text: Uint8Array, known: Omit<KnownFile, 'hash'>): void {
-    store(path, { ...known, hash: hash('sha256', text, 'base64') }, text);
-  }
-
   /** The content, or the path of a file that holds it; undefined when nothing does. */
-  const read = (path: string, { hash }: KnownFile): Buffer | string | undefined =>
-    hash.startsWith(LARGE) ? large.find(hash.slice(LARGE.length)) : (getText.get(path, hash) ?? undefined);
+  const read = (path: string, file: KnownFile): Buffer | string | undefined =>
+    isLarge(file) ? large.find(file.hash.slice(LARGE.length)) : (getText.get(path, file.hash) ?? undefined);
 
   return {
-    get files(): Files {
+    vault,
+    fullPathOf: (path: string): string => fullPathOf(vault, path),
+    /** The files as they are. */
+    get files(): ReadonlyMap<string, KnownFile> {
       return files;
+    },
+    /** The files as they were before the change under way. What they held can still be read. */
+    get former(): ReadonlyMap<string, KnownFile> {
+      return former;
     },
     read,
     readWhole(path: string, file: KnownFile): Buffer | undefined {
@@ -81,24 +108,23 @@ export function openStore(vault: string, folder: string) {
       return typeof content === 'string' ? readFileSync(content) : content;
     },
 
-    /** For the functions that follow: all changes or none. Until it has ended, what the files held before can still be read. */
-    async change<Result>(work: (former: Files) => Promise<Result>): Promise<Result> {
-      const former = files;
+    /** For the functions that follow: all changes or none. */
+    async change<Result>(work: () => Promise<Result>): Promise<Result> {
+      former = files;
       files = new Map(former);
       changed.clear();
       db.exec('BEGIN');
       let result: Result;
       try {
-        result = await work(former);
+        result = await work();
         for (const path of changed) dropOthers.run(path, files.get(path)?.hash ?? '');
         db.exec('COMMIT');
       } catch (error) {
-        files = former;
+        files = new Map(former);
         if (db.inTransaction) db.exec('ROLLBACK');
         throw error;
       }
-      const hashes = Array.from(files.values(), ({ hash }) => hash).filter((hash) => hash.startsWith(LARGE));
-      large.keepOnly(new Set(hashes.map((hash) => hash.slice(LARGE.length))));
+      large.keepOnly([...files.values()].filter(isLarge).map((file) => file.hash.slice(LARGE.length)));
       return result;
     },
     /** Takes in a file as it is now. Returns whether it is there, and throws when nobody may read it. */
@@ -106,19 +132,20 @@ export function openStore(vault: string, folder: string) {
       const fullPath = fullPathOf(vault, path);
       const stats = statOf(fullPath);
       if (!stats?.isFile()) return false;
-      const size = Number(stats.size);
       const known = {
         state: stateIn(stats),
         mode: Number(stats.mode) & 0o777,
         isSettled: [stats.mtimeMs, stats.ctimeMs].every((time) => isSettled(Number(time))),
       };
-      if (isText(path, size)) {
+      if (isText(path, Number(stats.size))) {
         putText(path, readPlainFileSync(fullPath), known);
         return true;
       }
-      const content = size <= MAX_KEPT_BYTES ? large.keep(fullPath, known.state) : fileStateIn(known.state);
-      const state = stateOf(fullPath) ?? ''; // a hard link changes it
-      store(path, { ...known, hash: LARGE + content, state }, null);
+      const isKept = stats.size <= MAX_KEPT_BYTES;
+      const file = { ...known, hash: LARGE + (isKept ? large.keep(fullPath, known.state) : known.state) };
+      file.state = stateOf(fullPath) ?? ''; // a hard link changes it
+      putFile.run(path, file.hash, file.state, file.mode, null);
+      set(path, file);
       return true;
     },
     putText,

@@ -8,10 +8,9 @@ import { tryTo } from '../../shared/values';
 import { mayBeEmpty, mustBeFilled, requireVaultFolder } from '../vault/files/vault-folder';
 import { backUpLost, type Backup } from './back-up-lost';
 import { fullPathOf, listGuarded } from './guarded-files';
-import { stateOf } from './known-file';
 import { putBack } from './put-back';
 import { kindOf, type Rights } from './rules';
-import { openStore, type SnapshotStore } from './snapshot-store';
+import { openStore, type SnapshotStore, stateOf } from './snapshot-store';
 import { isDeletion, takeOwnChange, type ToldChange } from './take-own-change';
 
 /** Worker thread that keeps the snapshot of one vault. */
@@ -88,9 +87,9 @@ const tasks = {
       // The next look reads it. But a last one may have put back what was deleted in the same moment.
       if (!isWatching && !found && !isDeletion(change)) return noLosses();
       const store = getSnapshot();
-      return store.change(async (former) => {
-        const mayBeLost = takeOwnChange(vault, store, path, change) ? [path] : [];
-        return { ...(await backUpLost(vault, store, former, mayBeLost)), putBack: [] };
+      return store.change(async () => {
+        const mayBeLost = takeOwnChange(store, path, change) ? [path] : [];
+        return { ...(await backUpLost(store, mayBeLost)), putBack: [] };
       });
     }),
 
@@ -126,25 +125,24 @@ function markWork(isAtWork: boolean): void {
 
 function settleFiles(paths: readonly string[], work: Work, goesOn: boolean): Promise<Losses> {
   const store = getSnapshot();
-  return store.change(async (former) => {
+  return store.change(async () => {
     const restored: string[] = [];
     // First, so that no new backup gets the name of one that was just deleted.
     for (const path of paths) {
       const isThere = tryTo(() => store.take(path));
       if (isThere === undefined) continue; // one that nobody may read stays as it was known
       if (!isThere) store.forget(path);
-      const known = former.get(path);
-      if (!known || typeof work === 'string') continue;
-      const isPutBack = tryTo(() => putBack(vault, store, path, known, work));
+      if (typeof work === 'string') continue;
+      const isPutBack = tryTo(() => putBack(store, path, work));
       if (isPutBack) restored.push(path);
       // Another command may be deleting its folder: the next look tries again. Otherwise its former text goes to the backups.
-      if (isPutBack === undefined && goesOn) store.putSame(path, path, known);
+      const known = store.former.get(path);
+      if (isPutBack === undefined && goesOn && known) store.putSame(path, path, known);
     }
     const flush = createLimitedQueue(MAX_CONCURRENT_FLUSHES);
-    const flushing = restored.map((path) => flush(() => flushFile(fullPathOf(vault, path))));
-    await Promise.allSettled(flushing);
+    await Promise.allSettled(restored.map((path) => flush(() => flushFile(store.fullPathOf(path)))));
     const mayBeLost = work === 'nothing' ? [] : paths.filter((path) => kindOf(path) !== 'backup');
-    return { ...(await backUpLost(vault, store, former, mayBeLost)), putBack: restored };
+    return { ...(await backUpLost(store, mayBeLost)), putBack: restored };
   });
 }
 

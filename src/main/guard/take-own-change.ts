@@ -2,7 +2,7 @@ import { rmSync } from 'node:fs';
 
 import type { OwnChange } from '../../platform/files';
 import { tryTo } from '../../shared/values';
-import { fullPathOf, isGuarded } from './guarded-files';
+import { isGuarded } from './guarded-files';
 import { joinConversation, kindOf } from './rules';
 import { isText, type SnapshotStore } from './snapshot-store';
 
@@ -16,18 +16,13 @@ export const isDeletion = ({ after, text, added }: ToldChange): boolean =>
  * Takes into the snapshot what the program itself has changed, so that it is not taken for the work of a command. Returns whether
  * a command had changed the file before that, whose former text may be lost now.
  */
-export function takeOwnChange(
-  vault: string,
-  snapshot: SnapshotStore,
-  path: string,
-  change: ToldChange,
-): boolean {
+export function takeOwnChange(snapshot: SnapshotStore, path: string, change: ToldChange): boolean {
   const { before, after } = change;
   const known = snapshot.files.get(path);
   const isTaken = known !== undefined && before !== undefined && !known.state.startsWith(`${before}:`);
   if (isDeletion(change)) {
     // Otherwise, for example, a damaged list was set aside, and has to come back.
-    if (!isTaken) forget(vault, snapshot, path);
+    if (!isTaken) forget(snapshot, path);
     return false;
   }
   if (!isGuarded(path)) return false;
@@ -49,11 +44,11 @@ function writtenText(snapshot: SnapshotStore, path: string, { text, added }: Tol
   return (earlier && written && joinConversation(earlier, written)) ?? written;
 }
 
-function forget(vault: string, snapshot: SnapshotStore, path: string): void {
+function forget(snapshot: SnapshotStore, path: string): void {
   for (const one of snapshot.files.keys()) {
     if (one !== path && !one.startsWith(`${path}/`)) continue;
     // The last look may have put it back a moment after it was deleted. A list may have been written anew since.
-    if (kindOf(one) === 'conversation') rmSync(fullPathOf(vault, one), { force: true });
+    if (kindOf(one) === 'conversation') rmSync(snapshot.fullPathOf(one), { force: true });
     snapshot.forget(one);
   }
 }
