@@ -1,16 +1,8 @@
-import { existsSync, realpathSync } from 'node:fs';
+import { realpathSync } from 'node:fs';
 import { basename, dirname, join, resolve } from 'node:path';
 
 import { tryTo } from '../../shared/values';
 import { fileState } from './file-identity';
-
-/** Whoever asks wants to know of changes that were made a moment ago. */
-const MAX_STATES = 10_000;
-/**
- * The state in which the program has left each file that it wrote, renamed or deleted; undefined when none is there. The last
- * ones that it changed.
- */
-const statesLeft = new Map<string, string | undefined>();
 
 /** What is known of a change that the program itself has made. */
 export interface OwnChange {
@@ -39,28 +31,13 @@ export function followOwnChanges(follow: Listener): () => void {
 
 /** To be called right after a change, before anybody else can have made the next one. `writeFileAtomic` does it by itself. */
 export function rememberOwnChange(path: string, known: Omit<OwnChange, 'path' | 'after'> = {}): void {
+  if (!listener) return;
   const place = placeOf(path);
-  remember(place, fileState(place), known);
+  listener({ ...known, path: place, after: fileState(place) });
 }
 
 /** The same for a file that was deleted for good, also when somebody has put it back in the same moment. */
-export const rememberOwnDeletion = (path: string): void => remember(placeOf(path), undefined, {});
-
-function remember(place: string, after: string | undefined, known: Partial<OwnChange>): void {
-  statesLeft.delete(place); // the newest one is the last
-  statesLeft.set(place, after);
-  const [oldest = ''] = statesLeft.keys();
-  if (statesLeft.size > MAX_STATES) statesLeft.delete(oldest);
-  listener?.({ ...known, path: place, after });
-}
-
-/** Whether this program was the last to change the file, since it was started. Another program may have read it meanwhile. */
-export function isOwnChange(path: string): boolean {
-  const place = placeOf(path);
-  if (statesLeft.has(place) && statesLeft.get(place) === fileState(place)) return true;
-  const folder = dirname(place); // it may have been deleted as a whole
-  return folder !== place && !existsSync(folder) && isOwnChange(folder);
-}
+export const rememberOwnDeletion = (path: string): void => listener?.({ path: placeOf(path) });
 
 /** One name for a file, whichever links lead to it, also after it was deleted. */
 function placeOf(path: string): string {

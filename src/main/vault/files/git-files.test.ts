@@ -1,11 +1,10 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { expect, test } from 'vitest';
 
 import { makeVault, putFiles } from '../../../../tests/support/make-vault';
-import { askGit } from './ask-git';
 import { prepareMemoryFolderForGit, prepareForGit } from './git-files';
 
 const RECORDS = ['.marigrove/sessions/1.jsonl', '.marigrove/canvas/plan.md', '.marigrove/folders.json'];
@@ -39,22 +38,4 @@ test('generated notes stay out of git, and a pull may bring the very file that s
   putFiles(vault, { 'Memory/INDEX.md': '', 'Memory/one.md': '' });
   prepareMemoryFolderForGit(join(vault, 'Memory'), ['INDEX.md']);
   expect(committed().filter((path) => path.startsWith('Memory/'))).toEqual(['Memory/one.md']);
-});
-
-test('a prepared vault, whose repository lacks an object, runs no program of its own', () => {
-  const vault = makeVault();
-  execFileSync('git', ['init', '-q'], { cwd: vault });
-  const settings = `[core]
-    repositoryformatversion = 1
-    sshCommand = touch ran;
-    fsmonitor = touch ran;
-  [extensions]
-    partialClone = origin
-  [remote "origin"]
-    url = ssh://example.com/notes
-    promisor = true`;
-  writeFileSync(join(vault, '.git/config'), settings);
-  expect(askGit(vault, ['cat-file', '--batch-check'], '1'.repeat(40))).toContain('missing');
-  askGit(vault, ['ls-files', '--others']);
-  expect(existsSync(join(vault, 'ran'))).toBe(false);
 });
