@@ -11,8 +11,8 @@ import { OWN_FOLDER } from './rules';
 export const fullPathOf = (vault: string, path: string): string =>
   isAbsolute(path) ? path : `${vault}/${path}`;
 
-/** Files that are being written. */
-const PASSING = /\.[\da-f-]{36}\.(?:tmp|new|old)$/;
+/** Files and folders that are being written. */
+const PASSING = /\.[\da-f-]{36}\.(?:tmp|new|old)(?:\/|$)/;
 
 /**
  * Below `.marigrove`. Databases are rebuilt, and what tools have found is in the conversations, too. A file in the place of the
