@@ -81,7 +81,7 @@ function isStillThere({ files }: SnapshotStore, former: KnownFile): boolean {
 function withoutCopied(snapshot: SnapshotStore, texts: LostFile[]): LostFile[] {
   const sizes = new Set(texts.flatMap(({ former }) => (isLarge(former) ? sizeOf(former) : [])));
   if (sizes.size === 0) return texts;
-  const digestOf = (path: string) => tryTo(() => hash('sha256', readFileSync(path))) ?? '';
+  const digestOf = (path: string) => tryTo(() => hash('sha256', readFileSync(path))) ?? path;
   const mayBeCopy = ([path, file]: [string, KnownFile]) =>
     sizes.has(sizeOf(file)) && (kindOf(path) === 'backup' || file.hash !== snapshot.former.get(path)?.hash);
   const copies = [...snapshot.files].filter(mayBeCopy);
