@@ -11,7 +11,7 @@ import { endsWithin } from '../../shared/wait-at-most';
 import { appFolders, getUserAgentDir } from '../app-folders';
 import { log } from '../logging/logger';
 import { pathForTools, withSlashes } from '../vault/files/vault-path';
-import type { Rights } from './rules';
+import { OWN_FOLDER, type Rights } from './rules';
 import type { Losses, SnapshotPlace, SnapshotTasks } from './snapshot-worker';
 import { scriptUrl } from './snapshot-worker?worker-file';
 
@@ -100,16 +100,16 @@ export function startGuard(vault: string): () => Promise<void> {
   };
   const rest = () => (atWork.size === 0 ? closeThread() : undefined);
 
-  /** Compares the files with the snapshot, and brings that up to date. `next` begins right after it. */
-  const look = (next?: Work) =>
+  /** Compares the files below a folder with the snapshot, and brings that up to date. `next` begins right after it. */
+  const look = (next?: Work, below = '') =>
     enqueue(async () => {
       if (isClosed) throw new Error('The vault has been closed');
       clearTimeout(idleTimer);
       const works = [...atWork];
-      const over = works.filter(({ isOver }) => isOver);
+      const over = below ? [] : works.filter(({ isOver }) => isOver);
       thread ??= start();
       try {
-        await thread.ask('find');
+        await thread.ask('find', below);
         tell(await thread.ask('settle', whatWorked(works), next !== undefined || over.length < works.length));
       } catch (error) {
         logger.error('The files could not be compared with their snapshot:', error);
@@ -121,7 +121,7 @@ export function startGuard(vault: string): () => Promise<void> {
       if (next) atWork.add(next);
       idleTimer = setTimeout(() => void enqueue(rest), IDLE_MS).unref();
     });
-  const lookAlone = () => look().catch(() => {}); // it is in the log
+  const lookAlone = (below?: string) => look(undefined, below).catch(() => {}); // it is in the log
 
   const begin = async (rights: Rights): Promise<EndWork> => {
     const command = newWork(rights);
@@ -146,7 +146,7 @@ export function startGuard(vault: string): () => Promise<void> {
 
   const bringBackNow = async () => {
     if (![...atWork].some(({ rights }) => rights)) return false;
-    await lookAlone();
+    await lookAlone(`${OWN_FOLDER}/`); // elsewhere the command may be in the middle of its work
     return true;
   };
 

@@ -52,22 +52,22 @@ const enqueue = createTaskQueue();
 
 const tasks = {
   /**
-   * First half of a look: finds what has changed. The other half is another request, so that what the program itself has written
+   * First half of a look: finds what has changed below a folder. The other half is another request, so that what the program itself has written
    * until now is told in between, and not taken for the work of a command.
    */
-  find: () =>
+  find: (below: string) =>
     enqueue((): void => {
       // A command may empty the very folder; otherwise an empty one is the mount point of a disk that is away.
       if (identity && fileIdentity(vault) === identity) mayBeEmpty(vault);
       requireVaultFolder(vault); // otherwise every file would count as deleted
       identity = fileIdentity(vault);
       const { files } = getSnapshot();
-      const present = new Set(listGuarded(vault, skills));
-      const hasChanged = (path: string) => {
+      const paths = new Set([...listGuarded(vault, skills), ...files.keys()]);
+      found = [...paths].filter((path) => {
         const known = files.get(path);
-        return !known?.isSettled || known.state !== stateOf(fullPathOf(vault, path));
-      };
-      found = [...[...present].filter(hasChanged), ...[...files.keys()].filter((path) => !present.has(path))];
+        const isSame = () => known?.isSettled && known.state === stateOf(fullPathOf(vault, path));
+        return path.startsWith(below) && !isSame();
+      });
     }),
 
   /** Other half: does what the rules say with the files that the work has taken, and takes in all others as they are. */
