@@ -58,6 +58,7 @@ export function openLargeFiles(folder: string) {
     find,
     /** Returns under which state: an earlier one when the file was only renamed or touched since. */
     keep(path: string, state: string): string {
+      if (find(state)) return state; // the file itself may have just been deleted
       const file = state.split(':', 2).join(':');
       const earlier = newest.get(file) ?? '';
       const kept = find(earlier);

@@ -142,8 +142,10 @@ export function openStore(vault: string, folder: string) {
         return true;
       }
       const isKept = stats.size <= MAX_KEPT_BYTES;
-      const file = { ...known, hash: LARGE + (isKept ? large.keep(fullPath, known.state) : known.state) };
-      file.state = stateOf(fullPath) ?? ''; // a hard link changes it
+      const hash = LARGE + (isKept ? large.keep(fullPath, known.state) : known.state);
+      const state = stateOf(fullPath); // a hard link changes it
+      if (!state) return false;
+      const file = { ...known, hash, state };
       putFile.run(path, file.hash, file.state, file.mode, null);
       set(path, file);
       return true;
