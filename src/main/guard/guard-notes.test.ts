@@ -9,7 +9,7 @@ import { appFolders } from '../app-folders';
 import { executeBashCommand } from '../bash/execute-bash-command';
 import { killAllCommands } from '../bash/running-command';
 import { setVaultPath } from '../vault/current-vault';
-import { startGuard } from './guard';
+import { beginWork, startGuard } from './guard';
 
 const LATIN_1 = Buffer.from('caf\xe9\r\n', 'latin1');
 
@@ -155,6 +155,20 @@ test('the copy of the notes is for this user alone, and is gone when the vault i
   expect(new Set([(statSync(root).mode & 0o77).toString(8), ...modes])).toEqual(new Set(['0']));
   await close();
   expect(readdirSync(root)).toEqual([]);
+});
+
+test('ten minutes after the last command the copy is gone, too, and the next command makes another one', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const beginning = beginWork({ named: [], mayDeleteBackups: false });
+  await (
+    await beginning
+  )?.();
+  await vi.advanceTimersByTimeAsync(600_000);
+  vi.useRealTimers();
+  await expect.poll(() => readdirSync(join(appFolders().data, 'note-snapshots'))).toEqual([]);
+  await run('rm Inbox/a.md');
+  expect(backups()).toEqual({ 'a.md': 'A' });
 });
 
 test('without a copy of the notes only commands run that write nothing, or that delete backups', async () => {
