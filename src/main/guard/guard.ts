@@ -170,9 +170,11 @@ export function startGuard(vault: string): () => Promise<void> {
     server.isOver = true;
   };
   const prepare = () => void (thread ?? lookAlone());
-  guard = { begin, prepare, bringBack: bringBackNow, started: endEarlierWork() };
+  const started = endEarlierWork();
+  guard = { begin, prepare, bringBack: bringBackNow, started };
   return async () => {
     guard = undefined;
+    await started;
     // Of commands whose processes have not ended yet the mark stays, and the next start looks for their losses.
     if (atWork.size > 0) await lookAlone();
     await enqueue(() => {

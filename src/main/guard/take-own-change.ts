@@ -29,7 +29,8 @@ export function takeOwnChange(snapshot: SnapshotStore, path: string, change: Tol
   // The very text that was written: a moment later the file may hold that of a command.
   const written = writtenText(snapshot, path, change);
   if (written && isText(path, written.length)) {
-    const state = `${after ?? `0:${written.length}:0`}:`; // it may be gone already
+    const isIts = after?.split(':')[1] === String(written.length); // a command may be writing it already
+    const state = `${isIts ? after : `0:${written.length}:0`}:`;
     snapshot.putText(path, written, { state, mode: known?.mode ?? 0o600, isSettled: false });
   } else if (tryTo(() => snapshot.take(path)) === false) snapshot.forget(path);
   return isTaken && kindOf(path) !== 'conversation';
