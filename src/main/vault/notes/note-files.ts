@@ -5,6 +5,7 @@ import { dirname, join, relative } from 'node:path';
 import {
   fileState,
   readPlainFile,
+  readPlainFileSync,
   rememberOwnChange,
   withPlainFile,
   writeFileAtomic,
@@ -65,14 +66,17 @@ export async function moveFile(sourcePath: string, targetPath: string): Promise<
     // possible.
     if (lstatSync(target, { throwIfNoEntry: false }))
       throw errorOf(FAILURES.duplicateFile, { path: targetPath });
+    const before = fileState(source);
+    // A command may delete the new folder in the same moment.
+    const text = target.endsWith('.md') ? tryTo(() => readPlainFileSync(source)) : undefined;
     try {
       renameSync(source, target);
     } catch (error) {
       if (codeOf(error) !== 'EXDEV') throw error;
       await moveToOtherDisk(source, target);
     }
-    rememberOwnChange(target);
-    rememberOwnChange(source, { before: fileState(target) });
+    rememberOwnChange(target, { text });
+    rememberOwnChange(source, { before });
     removeMadeFolders(source, target);
     if (topmost !== undefined) madeFolders.set(target, { from: source, topmost });
   });
