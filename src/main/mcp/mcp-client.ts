@@ -133,13 +133,6 @@ export class McpClient {
    * `isError`. What a server on this computer takes from files is kept, as with commands.
    */
   async callTool(toolName: string, args: Record<string, unknown>): Promise<ToolAnswer> {
-    const { transport, cwd = '' } = this.#config;
-    const answer = await this.#callKeepingFiles(toolName, args);
-    if (transport !== 'stdio' || !FILE_NAME.test(answer.content)) return answer;
-    return { ...answer, content: `${answer.content}\n\n[Relative paths begin in ${resolve(cwd)}]` };
-  }
-
-  async #callKeepingFiles(toolName: string, args: Record<string, unknown>): Promise<ToolAnswer> {
     if (!isLocal(this.#config) || this.#readingTools.has(toolName)) return this.#call(toolName, args);
     const calls: Promise<unknown>[] = [];
     const work = await guardWork({ named: [], mayDeleteBackups: false }, () => {
@@ -174,7 +167,7 @@ export class McpClient {
         const call = connection.callTool(toolName, args);
         calls.push(call);
         const answer = await waitAtMost(limit, call, `Tool "${toolName}"`);
-        return { content: flattenAnswer(answer), isError: answer.isError === true };
+        return { content: this.#withFolder(flattenAnswer(answer)), isError: answer.isError === true };
       } catch (error) {
         if (this.#config.transport === 'sse' && isFailure(error, FAILURES.timedOut)) this.#mayBeDeaf = true;
         // The renewal also ends the other calls of the lost session.
@@ -185,6 +178,12 @@ export class McpClient {
         this.#callsUnderWay -= 1;
       }
     }
+  }
+
+  #withFolder(answer: string): string {
+    const { transport, cwd = '' } = this.#config;
+    const namesFile = transport === 'stdio' && FILE_NAME.test(answer);
+    return namesFile ? `${answer}\n\n[Relative paths begin in ${resolve(cwd)}]` : answer;
   }
 
   /** Begins a new session with a server that was restarted and has forgotten the old one. */
