@@ -25,8 +25,6 @@ const LEFT_OUT = [
   '.marigrove/analytics.db',
   '.marigrove/memory.db-wal',
   '.marigrove/tool-results/1.txt',
-  '.marigrove/folders.json.lock',
-  '.marigrove/skills/tea.01234567-89ab-cdef-0123-456789abcdef.new/SKILL.md',
   '.marigrove/folders.json.01234567-89ab-cdef-0123-456789abcdef.tmp',
 ];
 

@@ -11,15 +11,14 @@ import { OWN_FOLDER } from './rules';
 export const fullPathOf = (vault: string, path: string): string =>
   isAbsolute(path) ? path : `${vault}/${path}`;
 
-/** Files and folders that are being written. */
-const PASSING = /\.[\da-f-]{36}\.(?:tmp|new|old)(?:\/|$)/;
+/** Files that are being written. */
+const PASSING = /\.[\da-f-]{36}\.tmp$/;
 
 /**
  * Below `.marigrove`. Databases are rebuilt, and what tools have found is in the conversations, too. A file in the place of the
  * folder for backups would block all of them.
  */
-const NOT_GUARDED =
-  /^(?:(?:tool-results|background-tasks)\/|backups$|[^/]*\.db(?:-\w+|\.damaged-[^/]*)?$|.*\.lock(?:-[\da-f-]{36})?$)/;
+const NOT_GUARDED = /^(?:(?:tool-results|background-tasks)\/|backups$|[^/]*\.db(?:-\w+|\.damaged-[^/]*)?$)/;
 
 export function isGuarded(path: string): boolean {
   if (PASSING.test(path)) return false;

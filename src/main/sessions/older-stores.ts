@@ -1,7 +1,6 @@
-import { cpSync, existsSync, renameSync } from 'node:fs';
+import { existsSync, renameSync } from 'node:fs';
 import { join } from 'node:path';
 
-import { listFolder } from '../../platform/files';
 import { fileTime } from '../../shared/file-time';
 import { log } from '../logging/logger';
 import { getVaultPath } from '../vault/current-vault';
@@ -11,23 +10,6 @@ const logger = log.scope('migration');
 
 /** Storage that other programs have used in the same vault. Nothing reads it here, but it may contain the only copy of a conversation. */
 const OLDER_STORES = ['sessions.db', 'sessions.db-wal', 'sessions.db-shm', 'conversations'];
-
-/**
- * Migration: an earlier version kept the program's files in `.git` while a git command ran. When it was killed meanwhile, what
- * is missing comes back, and the rest goes to the backups.
- */
-export function bringBackFromGit(vaultPath: string): void {
-  for (const { name } of listFolder(join(vaultPath, '.git'))) {
-    if (!name.startsWith('marigrove-kept-')) continue;
-    const kept = join(vaultPath, '.git', name);
-    try {
-      cpSync(kept, vaultPath, { recursive: true, force: false });
-      renameSync(kept, join(makeBackupFolder(vaultPath), name));
-    } catch (error) {
-      logger.warn('What a git command has taken could not be brought back:', error);
-    }
-  }
-}
 
 /** Migration: moves that storage to the backups, so that only the session files remain. */
 export function migrateToJSonlOnly(): void {

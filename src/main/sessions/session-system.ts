@@ -4,7 +4,6 @@ import { getVaultPath, requireVaultPath } from '../vault/current-vault';
 import { prepareForGit } from '../vault/files/git-files';
 import { makeFolder } from '../vault/files/vault-folder';
 import { sessionsDirOf } from './data-folders';
-import { bringBackFromGit } from './older-stores';
 import { forgetConversations, rememberConversation } from './open-sessions';
 import { MarigroveSessionManager } from './session-manager';
 
@@ -49,7 +48,6 @@ export async function initSessionSystem(): Promise<void> {
   } catch (error) {
     return logger.error('Failed to create session directory:', error);
   }
-  bringBackFromGit(vaultPath);
   try {
     await finishMovedSessions(sessionsDirOf(vaultPath));
   } catch (error) {

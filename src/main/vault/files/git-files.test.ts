@@ -9,7 +9,7 @@ import { prepareMemoryFolderForGit, prepareForGit } from './git-files';
 
 const RECORDS = ['.marigrove/sessions/1.jsonl', '.marigrove/canvas/plan.md', '.marigrove/folders.json'];
 const OF_PERSON = ['.marigrove/skills/tea/data.db', '.marigrove/images/cat.png'];
-const ALWAYS_LEFT = ['.marigrove/analytics.db-wal', '.marigrove/memory.db', '.marigrove/folders.json.lock'];
+const ALWAYS_LEFT = ['.marigrove/analytics.db-wal', '.marigrove/memory.db'];
 const FILES = Object.fromEntries([...RECORDS, ...OF_PERSON, ...ALWAYS_LEFT].map((path) => [path, '']));
 
 function openRepository() {
