@@ -9,8 +9,8 @@ const IN_LINE = 'a, b, button, del, ins, label, s, small, span, strong, time';
 /** What its own style strikes through. No mark can stand around cells and points of a list, only in them. */
 const STRUCK =
   '[style*=line-through]:not(table, thead, tbody, tr, ul, ol), :is([style*=line-through], del, s, strike) :is(td, th, li)';
-/** No word goes on like this, unlike "<b>H</b>ello". */
-const NEW_WORD = /\p{N}[\p{L}\p{N}\p{Sc}]|[\p{L}€%°]\d|[€%]\p{L}|\p{L}\p{Sc}|\p{Ll}\p{Lu}/u;
+/** Two words, or an amount and its currency, unlike a first letter that is a part of its own: "<b>H</b><i>ello</i>". */
+const NEW_WORD = /^(?!\p{L}\p{Ll}$)[^]*[\p{L}\p{N}€%°][\p{L}\p{N}\p{Sc}]$/u;
 /** "49 €" for cents, a power or a footnote, but neither "st" nor small print. */
 const RAISED = /^(?:[^\p{L}[]|[knx])+$/u;
 const TEXT_NODE = 3;
@@ -20,7 +20,7 @@ const LAZY_SOURCES = ['data-src', 'data-original', 'data-actualsrc', 'data-lazy-
 
 /** Menus are marked as such, but so are some rows of tabs. The names of the tabs belong to the texts below them. */
 const SILENT =
-  'nav:not(:has([role=tablist])), [role=navigation], style, noscript, template, object, input, body title, span:empty, pre button';
+  'nav:not(:has([role=tablist])), [role=navigation], style, noscript, template, object, input, body title, pre button';
 /** A longer list names countries or years. */
 const MOST_CHOICES = 30;
 
@@ -157,8 +157,8 @@ function separateWords(body: PageElement): void {
     const before = part.previousSibling;
     const isText = before?.nodeType === TEXT_NODE;
     const edge =
-      isText || before?.matches?.(IN_LINE) ? before.textContent.slice(-1) + part.textContent.slice(0, 1) : '';
-    const isNew = (isText || part.matches('sup') ? /[\p{Ll}\d]\d/u : NEW_WORD).test(edge); // "2" and a small "49"
+      isText || before?.matches?.(IN_LINE) ? before.textContent.slice(-2) + part.textContent.slice(0, 1) : '';
+    const isNew = (isText || part.matches('sup') ? /[\p{Ll}\d]\d$/u : NEW_WORD).test(edge); // "2" and a small "49"
     if ((part.matches('label, button') || isNew) && !part.closest('pre, code')) part.before(' ');
   }
 }
