@@ -244,6 +244,11 @@ test.each([
     '<!--$?--><template id="B:0"></template><p>Wait</p><!--/$--><p>End</p><div hidden id="S:0"><p>9 to 18</p></div>',
     '9 to 18 End',
   ],
+  [
+    'a script once somebody has scrolled there',
+    '<p>Open</p><p style="visibility: hidden; animation-name: none">9 to 18</p>',
+    'Open 9 to 18',
+  ],
   ['details', '<details><summary>Dogs?</summary>Yes</details>', 'Dogs? Yes'],
   [
     'a button that names it',
@@ -286,6 +291,7 @@ test.each([
   '<div><h3>Chard</h3><b>€2</b><p hidden>Sold out</p></div><div><h3>Leek</h3><b>€3</b><p hidden>2 left</p></div>',
   '<h2>Shirt</h2><button>S</button><button>M</button><div class="price">€10</div><div class="price" hidden>€12</div><p>Red</p>',
   '<div><button>S</button><button>M</button></div><div class="price">€10</div><div class="price" hidden>€12</div>',
+  '<div><b>€2</b><button>Add to cart</button></div><p hidden>Sold out</p>',
   '<form><button aria-describedby="sent">Send</button><p id="sent" hidden>Thank you</p></form>',
   '<ul><li>S</li><li hidden>M</li><li>L</li><li hidden>XL</li></ul>',
   '<b>Winter</b><ul class="w"><li>Mo 9–17</li><li>Tu 9–17</li><li>We 9–17</li></ul><ul hidden><li>Mo 9–20</li><li>Tu 9–20</li><li>We 9–20</li></ul>',

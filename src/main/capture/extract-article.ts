@@ -107,7 +107,7 @@ function findBoxAround(text: PageElement[], heading?: PageElement): PageElement 
   return textLength(outer) < textLength(box) * 1.5 ? outer : box;
 }
 
-/** Unlike the name of the site. */
+/** The heading of the text: one that links to the start page is the name of the site. */
 const findHeading = (part: PageElement): PageElement =>
   [...part.querySelectorAll('h1'), ...part.querySelectorAll('h2, h3')].find(
     (heading) => !Array.from<PageElement>(heading.querySelectorAll('a')).some(leadsHome),

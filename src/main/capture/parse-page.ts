@@ -11,7 +11,7 @@ const STRUCK =
   '[style*=line-through]:not(table, thead, tbody, tr, ul, ol), :is([style*=line-through], del, s, strike) :is(td, th, li)';
 /** Two words, or an amount and its currency, unlike a first letter that is a part of its own: "<b>H</b><i>ello</i>". */
 const NEW_WORD = /^(?!\p{L}\p{Ll}$)[^]*[\p{L}\p{N}€%°][\p{L}\p{N}\p{Sc}]$/u;
-/** "49 €" for cents, a power or a footnote, but neither "st" nor small print. */
+/** The digits of cents, a power or a footnote, but neither the "st" of "1st" nor small print. */
 const RAISED = /^(?:[^\p{L}[]|[knx])+$/u;
 const TEXT_NODE = 3;
 
