@@ -5,7 +5,7 @@ export const isResting = (): boolean => 'resting' in root.dataset;
 
 /**
  * Marks the page as resting half a minute after the last key or movement of the pointer. Whatever only decorates stands
- * still then: the mascots, the lights behind the page, and the caret, whose blinking alone costs as much as the rest of the window.
+ * still then: the mascots, the lights behind the page, and the caret, whose blinking costs as much as the rest of the window.
  */
 export function startResting(): void {
   let usedAt = 0;

@@ -49,9 +49,7 @@ interface Outgoing extends Attached {
   label?: string;
 }
 
-/**
- * Sends a message to the conversation on screen; null when the conversation could not be created.
- */
+/** Sends a message to the conversation on screen; null when the conversation could not be created. */
 export async function sendMessage(
   options: SendingOptions,
   outgoing: Outgoing,

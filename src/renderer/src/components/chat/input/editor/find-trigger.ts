@@ -10,7 +10,7 @@ const TRIGGER_CHARACTERS = { skill: '/', mention: '@' } as const;
 
 /** At the start of a word; in Chinese, which has no blanks, one may begin behind each character. */
 const TRIGGER = /(?:^|[\s\p{Script=Han}\u3000-\u303f\uff01-\uff60])([/@])([^\s/@]*)$/u;
-/** Of a word that is looked at. */
+/** So many characters before the caret hold any word that somebody types. */
 const MAX_LENGTH = 100;
 
 /** Finds the trigger ("/" or "@") that begins the word before the caret, and the query after it. */

@@ -27,7 +27,7 @@ interface SkillPopoverProps {
   onClose: () => void;
 }
 
-/** Suggestions for "/". Without any skills it renders nothing, but still handles the keys. */
+/** Suggestions for "/". Without any skills it renders nothing. */
 export function SkillPopover({ query, position, selectedIds, onSelect, onClose }: SkillPopoverProps) {
   const text = useText(TEXT);
   const skills = useSkillList() ?? [];
