@@ -62,19 +62,29 @@ test('a draft is there again when its form is opened anew, and a form of the set
   }
 });
 
-test('a hidden form of the settings keeps what was typed into its empty fields, and half a key over a stored one goes', () => {
-  const views = (shown: 'form' | 'other') => (
-    <Screens shown={shown} kept={['form']}>
-      {(id) => id === 'form' && <Form stored={{ name: 'sk', prompt: '' }} useState={useForm} />}
-    </Screens>
-  );
-  const { rerender } = render(views('form'));
-  type('name', 'half');
-  type('prompt', 'new');
-  rerender(views('other'));
-  rerender(views('form'));
-  expect(shown()).toEqual(['sk', 'new', true]);
-});
+test.each([
+  ['sk', 'sk'],
+  ['', 'half'],
+])(
+  'a hidden form of the settings keeps what was typed, but no half key over the stored one "%s"',
+  (key, left) => {
+    const views = (shown: 'form' | 'other') => (
+      <Screens shown={shown} kept={['form']}>
+        {(id) =>
+          id === 'form' && (
+            <Form stored={{ name: 'A', prompt: key }} useState={(fields) => useForm(fields, 'prompt')} />
+          )
+        }
+      </Screens>
+    );
+    const { rerender } = render(views('form'));
+    type('name', 'Ab');
+    type('prompt', 'half');
+    rerender(views('other'));
+    rerender(views('form'));
+    expect(shown()).toEqual(['Ab', left, true]);
+  },
+);
 
 test('a save forgets what it has stored, and no more', async () => {
   const answer = later<boolean>();

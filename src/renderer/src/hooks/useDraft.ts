@@ -52,19 +52,22 @@ export function useDraft<Value>(name: DraftName, stored: Value): Draft<Value> {
 }
 
 /**
- * The same for a form of the settings, which lives as long as its view. While that is hidden, only what was typed into empty
- * fields stays: half a key over a stored one would be saved with the next change of the name.
+ * The same for a form of the settings, which lives as long as its view. `secret` names a masked field: what was typed there
+ * over a stored key goes when the view is hidden, or half a key would be saved with the next change of another field.
  */
-export function useForm<Value>(stored: Value): Draft<Value> {
+export function useForm<Value>(stored: Value, secret?: keyof Value): Draft<Value> {
   const [typed, setTyped] = useState<unknown>();
   const latest = useRef(typed);
   const keep = (value: unknown) => {
     latest.current = value;
     setTyped(value);
   };
-  const dropReplaced = useEffectEvent(() => keep(withoutReplaced(latest.current, stored)));
-  useLayoutEffect(() => () => dropReplaced(), []);
-  return useChanges(stored, typed, { read: () => latest.current, keep });
+  const draft = useChanges(stored, typed, { read: () => latest.current, keep });
+  const dropHalfKey = useEffectEvent(() => {
+    if (secret && holdsText(stored[secret])) draft.change({ [secret]: stored[secret] } as Partial<Value>);
+  });
+  useLayoutEffect(() => () => dropHalfKey(), []);
+  return draft;
 }
 
 interface Typed {
@@ -103,13 +106,6 @@ function changesOf(value: unknown, before: unknown): unknown {
     ([key, own]) => !isRecord(before) || !isEqual(own, before[key]),
   );
   return changed.length > 0 ? Object.fromEntries(changed) : undefined;
-}
-
-/** Without the fields that hold something stored already. */
-function withoutReplaced(typed: unknown, stored: unknown): unknown {
-  if (!isRecord(typed) || !isRecord(stored)) return undefined;
-  const added = Object.entries(typed).filter(([key]) => !holdsText(stored[key]));
-  return added.length > 0 ? Object.fromEntries(added) : undefined;
 }
 
 const holdsText = (value: unknown): boolean =>

@@ -34,7 +34,7 @@ export function useChannelActions({ platform, config, onConfigs, onStatus }: Cha
   const language = useLanguage();
   const text = CHANNEL_TEXT[language];
   const id = platform.platform;
-  const draft = useForm(editsOf(config));
+  const draft = useForm(editsOf(config), 'credentials');
   const { value: edits, change: edit } = draft;
   const [busy, setBusy] = useState<BusyAction>();
   const [testResult, setTestResult] = useState<ChannelTestResult>();

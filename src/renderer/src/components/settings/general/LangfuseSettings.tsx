@@ -63,7 +63,7 @@ function AccountForm({ stored, onStore }: AccountFormProps) {
   const text = useText(SETTINGS_TEXT);
   const { host, publicKey, secretKey, userId = '' } = stored;
   const account = { host, publicKey, secretKey, userId };
-  const draft = useForm(account);
+  const draft = useForm(account, 'secretKey');
   const save = (typed: typeof account) =>
     onStore({
       host: typed.host.trim() || DEFAULT_LANGFUSE_CONFIG.host,

@@ -46,12 +46,7 @@ export function ImageProviderCard({
   const text = SETTINGS_TEXT[language];
   const { id, apiKey, baseURL, defaultModel } = provider;
   const name = sayPreset(provider.name, language);
-  const draft = useForm({
-    providerId: provider.providerId,
-    apiKey,
-    baseURL,
-    defaultModel,
-  });
+  const draft = useForm({ providerId: provider.providerId, apiKey, baseURL, defaultModel }, 'apiKey');
   const typed = draft.value;
   const { providerId } = typed;
   const source = globalProviders.find((one) => one.id === providerId);

@@ -38,7 +38,7 @@ export function SearchProviderCard({
   const text = SEARCH_TEXT[language];
   const { id } = provider;
   const name = sayPreset(provider.name, language);
-  const draft = useForm({ apiKey: provider.apiKey });
+  const draft = useForm({ apiKey: provider.apiKey }, 'apiKey');
   const { apiKey } = draft.value;
   const isConfigured = provider.enabled && provider.apiKey !== '';
   const isFormOpen = isEditing || draft.isChanged;

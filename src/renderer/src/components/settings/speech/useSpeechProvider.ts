@@ -41,7 +41,7 @@ export function useSpeechProvider(
     typedVoice: undefined,
     outputPath: base.outputPath,
   };
-  const draft = useForm(stored);
+  const draft = useForm(stored, 'auth_values');
   const [action, setAction] = useState<Action>();
   const [outcome, setOutcome] = useState<SpeechOutcome>();
 
