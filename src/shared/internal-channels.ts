@@ -65,8 +65,13 @@ export type Drafts = Readonly<Record<string, unknown>>;
 
 /** Those of the open vault. */
 export const READ_DRAFTS = request<[], { vaultPath: string; drafts: Drafts }>('draft:read');
-/** The value is undefined when nothing is left to send or save. */
-export const KEEP_DRAFT = request<[vaultPath: string, name: string, value: unknown], void>('draft:keep');
+/**
+ * Undefined when nothing is left to send or save. As JSON for performance: a thousand proposals for the inbox are sent anew
+ * with each further one.
+ */
+export const KEEP_DRAFT = request<[vaultPath: string, name: string, json: string | undefined], void>(
+  'draft:keep',
+);
 
 /** Somebody is writing the answer to this question, by its call id: it does not time out meanwhile. */
 export const KEEP_QUESTION_OPEN = request<[callId: string], void>('question:keep-open');

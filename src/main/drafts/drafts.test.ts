@@ -31,7 +31,8 @@ writeFileSync(file, JSON.stringify(EARLIER));
 registerDraftHandlers();
 
 const ask = (channel: string, ...args: unknown[]) => answerRequest({} as DesktopWindow, channel, args);
-const keep = (vaultPath: string, name: string, value?: unknown) => ask(KEEP_DRAFT, vaultPath, name, value);
+const keep = (vaultPath: string, name: string, value?: unknown) =>
+  ask(KEEP_DRAFT, vaultPath, name, JSON.stringify(value));
 const read = async (vaultPath: string) => {
   setConfig('vaultPath', vaultPath);
   return ((await ask(READ_DRAFTS)) as { drafts: object }).drafts;

@@ -31,9 +31,9 @@ export function registerDraftHandlers(): void {
     if (vaultPath) takeEarlierDrafts(vaultPath);
     return { vaultPath, drafts: Object.fromEntries(draftsOf(vaultPath)) };
   });
-  handle(KEEP_DRAFT, (vaultPath, name, value) => {
-    if (value === undefined) draftsOf(vaultPath).delete(name);
-    else drafts.set(vaultPath, draftsOf(vaultPath).set(name, value));
+  handle(KEEP_DRAFT, (vaultPath, name, json) => {
+    if (json === undefined) draftsOf(vaultPath).delete(name);
+    else drafts.set(vaultPath, draftsOf(vaultPath).set(name, JSON.parse(json)));
     if (name.startsWith(ANSWER)) keepWaiting(name.slice(ANSWER.length));
     write();
   });

@@ -23,7 +23,7 @@ export function keepDraft(name: DraftName, value: unknown): void {
   if (drafts.get(name) === value) return;
   if (value === undefined) drafts.delete(name);
   else drafts.set(name, value);
-  window.internal.keepDraft(vaultPath, name, value).catch(() => {}); // it fails only when the program ends
+  window.internal.keepDraft(vaultPath, name, JSON.stringify(value)).catch(() => {}); // it fails only when the program ends
   tellListeners();
 }
 
