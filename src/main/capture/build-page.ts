@@ -6,6 +6,9 @@ import type { Page, PageElement } from './page-element';
 /** The extraction takes eight times as long for twice the depth. Hardly any page has more than 50 levels. */
 const MAX_DEPTH = 100;
 
+/** The comment behind what a late part takes the place of. Any other one would only stand between two words. */
+export const LATE_PART_END = '/$';
+
 /** A second alphabet that models read and no screen shows. Some flags end with its letters. */
 const UNSEEN_LETTERS = /(\u{1F3F4}[\u{E0000}-\u{E007F}]+)|[\u{E0000}-\u{E007F}]+/gu;
 
@@ -18,7 +21,7 @@ export function buildPage(html: string): Page {
     const { node, depth } = next;
     let { parent } = next;
     if ('value' in node) parent.append(node.value.replace(UNSEEN_LETTERS, '$1'));
-    else if ('data' in node) parent.append(document.createComment(node.data));
+    else if ('data' in node && node.data === LATE_PART_END) parent.append(document.createComment(node.data));
     else if ('tagName' in node && depth <= MAX_DEPTH) {
       const element = document.createElement(node.tagName);
       for (const { name, value } of node.attrs) element.setAttribute(name, value);

@@ -1,16 +1,15 @@
-import { buildPage } from './build-page';
+import { buildPage, LATE_PART_END } from './build-page';
 import { removeHiddenParts } from './hidden-parts';
 import { boxAround, type Page, type PageElement, rename, withoutSpaces, words } from './page-element';
 import { simplifyTable } from './simplify-table';
 
 const BLOCKS =
   'p, div, li, dt, dd, td, th, h1, h2, h3, h4, h5, h6, blockquote, figcaption, pre, section, article, br';
-const IN_LINE = 'a, b, button, del, ins, label, s, small, span, strong, time';
 /** What its own style strikes through. No mark can stand around cells and points of a list, only in them. */
 const STRUCK =
   '[style*=line-through]:not(table, thead, tbody, tr, ul, ol), :is([style*=line-through], del, s, strike) :is(td, th, li)';
 /** Two words, or an amount and its currency, unlike a first letter that is a part of its own: "<b>H</b><i>ello</i>". */
-const NEW_WORD = /^(?!\p{L}\p{Ll}$)[^]*[\p{L}\p{N}€%°][\p{L}\p{N}\p{Sc}]$/u;
+const NEW_WORD = /^(?!\p{L}\|\p{Ll})[^]*[\p{L}\p{N}€%°]\|[\p{L}\p{N}\p{Sc}]/u;
 /** The digits of cents, a power or a footnote, but neither the "st" of "1st" nor small print. */
 const RAISED = /^(?:[^\p{L}[]|[knx])+$/u;
 const TEXT_NODE = 3;
@@ -90,7 +89,7 @@ function insertLateParts(page: Page): void {
   for (const part of page.querySelectorAll('[hidden][id^="S:"]')) {
     const place = page.getElementById(part.id.replace('S', 'B'));
     if (!place) continue;
-    while (place.nextSibling && place.nextSibling.textContent !== '/$') place.nextSibling.remove();
+    while (place.nextSibling && place.nextSibling.textContent !== LATE_PART_END) place.nextSibling.remove();
     place.replaceWith(part);
     part.removeAttribute('hidden');
   }
@@ -153,12 +152,12 @@ function keepHeights(body: PageElement): void {
 
 /** Puts a blank between parts that only the styles of the page keep apart: "Room 12" and "140.00", or sizes to choose from. */
 function separateWords(body: PageElement): void {
-  for (const part of body.querySelectorAll(`${IN_LINE}, sup`)) {
+  for (const part of body.querySelectorAll('*')) {
     const before = part.previousSibling;
-    const isText = before?.nodeType === TEXT_NODE;
-    const edge =
-      isText || before?.matches?.(IN_LINE) ? before.textContent.slice(-2) + part.textContent.slice(0, 1) : '';
-    const isNew = (isText || part.matches('sup') ? /[\p{Ll}\d]\d$/u : NEW_WORD).test(edge); // "2" and a small "49"
+    if (!before || part.matches('sub')) continue;
+    const edge = `${before.textContent.slice(-2)}|${part.textContent.slice(0, 1)}`;
+    const isInText = before.nodeType === TEXT_NODE || part.matches('sup'); // "2" and a small "49"
+    const isNew = (isInText ? /[\p{Ll}\d]\|\d/u : NEW_WORD).test(edge);
     if ((part.matches('label, button') || isNew) && !part.closest('pre, code')) part.before(' ');
   }
 }
