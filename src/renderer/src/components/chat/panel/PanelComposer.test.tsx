@@ -35,7 +35,7 @@ function press(editor: HTMLElement, text: string): Promise<void> {
   return settled();
 }
 
-test('what is typed below a question answers it, and keeps it open; what comes too late is queued', async () => {
+test('what is typed below a question answers it, and keeps it open; what comes too early or too late is queued', async () => {
   const isOpen = vi.fn().mockResolvedValueOnce(true).mockResolvedValueOnce(false);
   const bridge = playBridge({ sendAIHilResponse: isOpen });
   window.internal.keepQuestionOpen = vi.fn(async () => {});
@@ -45,9 +45,17 @@ test('what is typed below a question answers it, and keeps it open; what comes t
   const view = render(<Panel />);
   await settled();
   act(() => showConversation('a'));
+  const editor = screen.getByRole('textbox');
+  document.execCommand = () => (editor.replaceChildren(), true); // jsdom edits nothing
+  editor.textContent = 'And the dates';
+  fireEvent.input(editor);
   act(() =>
     bridge.fire('onAIHilRequest', { callId: 'one', conversationId: 'a', type: 'confirm', title: '?' }),
   );
+  fireEvent.keyDown(editor, { key: 'Enter' });
+  await settled();
+  expect(vi.mocked(window.internal.enqueue).mock.calls[0]?.[0].text).toBe('And the dates');
+  vi.mocked(window.internal.enqueue).mockClear();
   await press(screen.getByRole('textbox'), 'A leaflet');
   expect(window.internal.keepQuestionOpen).toHaveBeenCalledWith('one');
   expect(window.internal.enqueue).not.toHaveBeenCalled();

@@ -1,5 +1,5 @@
 import { TriangleAlert } from 'lucide-react';
-import { type RefObject, useEffect, useRef } from 'react';
+import { type RefObject, useEffect, useRef, useState } from 'react';
 import { toast } from 'sonner';
 
 import type { ModelConfig, ProviderConfig } from '../../../../../shared/types/settings';
@@ -72,6 +72,14 @@ export function PanelComposer({ session, input, onEditModel, ...props }: PanelCo
   const question = usePendingConfirmations(({ questions }) =>
     questions.find((one) => one.conversationId === conversationId),
   );
+  /** The question that waited when somebody typed last. A text from before it is no answer. */
+  const [answeredKey, setAnsweredKey] = useState<string>();
+  const isAnswer = question !== undefined && question.key === answeredKey;
+  const handleInput = () => {
+    if (!question) return;
+    setAnsweredKey(question.key);
+    void window.internal.keepQuestionOpen(question.callId);
+  };
 
   const model = models.find(({ id }) => id === selectedModelId);
   const isBlind = model !== undefined && model.supportsVision !== true;
@@ -80,7 +88,7 @@ export function PanelComposer({ session, input, onEditModel, ...props }: PanelCo
     const toolNames = skills.length > 0 ? [] : tools.map(({ name }) => name); // a skill may need any tool
     const attached = without(sent.current, attachments);
     // What is typed while the agent waits for an answer is that answer; one that comes too late is a message.
-    if (question && attached.length === 0 && (await session.onHilSubmit(question.callId, text))) return;
+    if (isAnswer && attached.length === 0 && (await session.onHilSubmit(question.callId, text))) return;
     const references = splitAttachments(attached);
     if (conversationId !== null && (status === 'submitted' || status === 'streaming')) {
       const [id, createdAt] = [crypto.randomUUID(), Date.now()];
@@ -103,10 +111,7 @@ export function PanelComposer({ session, input, onEditModel, ...props }: PanelCo
   };
 
   return (
-    <div
-      className="composer-width"
-      onInput={() => question && void window.internal.keepQuestionOpen(question.callId)}
-    >
+    <div className="composer-width" onInput={handleInput}>
       {isBlind && attachments.some(({ type }) => type === 'image') && (
         <p role="status" className="flex items-center gap-1.5 px-3 pb-2 text-xs text-warning">
           <TriangleAlert className="size-3.5 shrink-0" />
@@ -120,7 +125,7 @@ export function PanelComposer({ session, input, onEditModel, ...props }: PanelCo
         {...props}
         inputRef={input}
         status={status}
-        isAnswer={question !== undefined}
+        isAnswer={isAnswer}
         attachments={attachments}
         onSend={handleSendMessage}
         onStop={stopGeneration}
