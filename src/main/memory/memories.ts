@@ -22,7 +22,7 @@ import {
   readText,
   writeNote,
 } from './notes/memory-notes';
-import { LIST } from './notes/overview-files';
+import { LIST, writeAggregates } from './notes/overview-files';
 import { isFolderLost, readNewest, takeInAllNotes, takeInNotes } from './notes/take-in-notes';
 import { indexEntry } from './search/memory-index';
 import {
@@ -37,7 +37,6 @@ import {
 } from './store/memory-db';
 import { computeContentHash, withText } from './store/memory-entry-utils';
 import { memoryItemToEntry } from './store/memory-item';
-import { memoryThread } from './store/memory-thread';
 import { isLocked, whenUnlocked } from './store/when-unlocked';
 
 /** Every change that the program makes to a memory passes through here. Its row and its note change together, or not at all. */
@@ -106,7 +105,7 @@ export async function writeMissingNotes(db: MemoryDb, signal?: AbortSignal): Pro
       });
       await giveWay();
     }
-    await memoryThread(db)('writeAggregates', place.memoryDirName, false);
+    await writeAggregates(db, place);
     logger.info(`exported ${ids.length} memory entries`);
   } catch (error) {
     if (!signal?.aborted) logger.warn('Notes of memories could not be written:', error);

@@ -13,6 +13,7 @@ import { askForWindowLanguage } from '../../settings/window-language';
 import { markMemory, upsertMemoryEntry } from '../memories';
 import { getActiveEmbeddingModelId, getMemorySystemConfig } from '../memory-settings';
 import { getMemoryFsContext } from '../notes/memory-notes';
+import { writeAggregates } from '../notes/overview-files';
 import { isFolderLost } from '../notes/take-in-notes';
 import {
   getMemoryDb,
@@ -324,7 +325,7 @@ export async function dreamDeepRun(now: number): Promise<DreamRunResult['deep']>
   for (const { id, marks } of marked) {
     await markMemory(db, id, marks).catch((error) => logger.warn('A memory could not be marked:', id, error));
   }
-  const aggregates = await writeAggregates(db);
+  const aggregates = await tryToWriteAggregates(db);
   const { archived, promoted, conflictsMarked } = governance;
   logger.info(
     `dream-deep: archived=${archived} promoted=${promoted} conflicts=${conflictsMarked} aggregates=${aggregates}`,
@@ -332,12 +333,12 @@ export async function dreamDeepRun(now: number): Promise<DreamRunResult['deep']>
   return { governance, aggregates };
 }
 
-async function writeAggregates(db: MemoryDb): Promise<boolean> {
+async function tryToWriteAggregates(db: MemoryDb): Promise<boolean> {
   const place = getMemoryFsContext();
   if (!place) return false;
   try {
     await whenUnlocked(() => isFolderLost(db)); // they may make the folder anew
-    await memoryThread(db)('writeAggregates', place.memoryDirName, false);
+    await writeAggregates(db, place);
     return true;
   } catch (error) {
     logger.warn('dream-deep 聚合层重生失败', error);

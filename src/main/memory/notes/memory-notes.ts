@@ -142,8 +142,9 @@ function requireWhole(path: string): void {
 }
 
 export function deleteNote(path: string): void {
+  const before = fileState(path);
   rmSync(path, { force: true });
-  rememberOwnChange(path);
+  rememberOwnChange(path, { before });
 }
 
 /** Keeps the text of a memory before it goes for good: as its note has it, or as it was when the note has none any more. */
@@ -157,25 +158,28 @@ export function backUpMemory(entry: MemoryEntry): void {
 
 /**
  * Writes the aggregate notes that have changed; with `onlyPresent`, only existing ones. Notes that a person has written
- * under these names stay, here and in a folder elsewhere to which a link leads.
+ * under these names stay, here and in a folder elsewhere to which a link leads. Returns the paths of what it has written.
  */
 export function writeAggregateFiles(
   vaultPath: string,
   memoryDirName: string,
   { pinned, prefs, indexEntries }: AggregatePayload,
   onlyPresent = false,
-): void {
+): string[] {
   const folder = getMemoryDir(vaultPath, memoryDirName);
-  if (onlyPresent && !existsSync(folder)) return;
+  if (onlyPresent && !existsSync(folder)) return [];
   makeFolder(folder, vaultPath);
   prepareMemoryFolderForGit(folder, AGGREGATES);
   const texts = [buildMemoryMd(pinned), buildUserMd(prefs), buildIndexMd(indexEntries)];
+  const written: string[] = [];
   for (const [index, name] of AGGREGATES.entries()) {
     const path = join(folder, name);
     const text = texts[index] ?? '';
     if (existsSync(path) ? !isReplaceable(path, text) : onlyPresent) continue;
     writeFileAtomicSync(path, text);
+    written.push(path);
   }
+  return written;
 }
 
 function isReplaceable(path: string, text: string): boolean {

@@ -1,4 +1,4 @@
-import { writeFileAtomic } from '../../../platform/files';
+import { rememberOwnChange, writeFileAtomic } from '../../../platform/files';
 import { log } from '../../logging/logger';
 import { backUpTextSync } from '../../vault/files/back-up';
 import { makeFolder } from '../../vault/files/vault-folder';
@@ -7,7 +7,7 @@ import { readMark, writeMark, type MemoryDb } from '../store/memory-db';
 import { computeContentHash } from '../store/memory-entry-utils';
 import { memoryThread } from '../store/memory-thread';
 import { whenUnlocked } from '../store/when-unlocked';
-import { getMemoryFsContext } from './memory-notes';
+import { getMemoryFsContext, type MemoryFsContext } from './memory-notes';
 
 /** Debounce delay: several changes in a row give one refresh. */
 const REFRESH_AFTER_MS = 500;
@@ -31,12 +31,22 @@ export async function refreshOverviewsNow(): Promise<void> {
   refresh = undefined;
   const place = getMemoryFsContext();
   try {
-    if (place) await memoryThread(db)('writeAggregates', place.memoryDirName, true);
+    if (place) await writeAggregates(db, place, { onlyPresent: true });
     if (place) await writeList(db, place.vaultPath);
     await memoryThread(db)('tidyUp');
   } catch (error) {
     log.scope('memory').warn('The files about all memories could not be written:', error);
   }
+}
+
+/** Writes the notes about all memories that have changed; with `onlyPresent`, only existing ones. */
+export async function writeAggregates(
+  db: MemoryDb,
+  { memoryDirName }: MemoryFsContext,
+  { onlyPresent = false } = {},
+): Promise<void> {
+  const written = await memoryThread(db)('writeAggregates', memoryDirName, onlyPresent);
+  for (const path of written) rememberOwnChange(path); // only the main thread can tell the guard
 }
 
 /** What another program has written into the list, and no memory says, lies among the backups then. */

@@ -134,10 +134,8 @@ const tasks = {
     return renderList(path, written, entries.map(entryToListItem));
   },
 
-  /** Writes the aggregate notes; with `onlyPresent`, only existing ones. */
-  writeAggregates(memoryDirName: string, onlyPresent: boolean): void {
-    writeAggregateFiles(vaultPath, memoryDirName, aggregate(listMemoryEntries(db)), onlyPresent);
-  },
+  writeAggregates: (memoryDirName: string, onlyPresent: boolean): string[] =>
+    writeAggregateFiles(vaultPath, memoryDirName, aggregate(listMemoryEntries(db)), onlyPresent),
 
   govern: (config: MemorySystemConfig, now: number): Governed => runGovernance(db, config, now),
 
