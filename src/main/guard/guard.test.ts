@@ -268,6 +268,21 @@ for path in Path('.').rglob('*'):
     expect(read('.marigrove/folders.json')).toBe('{"folders":[1]}');
   });
 
+  test('what a command has cut off from the copy of a sync service is there, though the copy was joined meanwhile', async () => {
+    const copy = talk.getSessionFile().replace('.jsonl', '.sync-conflict-20260101-000000-ABCDEFG.jsonl');
+    const last = read(path()).trimEnd().split('\n').at(-1) ?? '';
+    const other = last.replace('And Bert?', 'And Carl?').replace(/"id":"\w+"/, '"id":"0123abcd"');
+    writeFileSync(copy, `${read(path())}${other}\n`);
+    const running = run(
+      'for f in .mari*/sessions/*conflict*; do sed -i "$ d" "$f"; done; echo > on; sleep 1',
+    );
+    await untilStarted();
+    await listSessionsFromJsonl(sessionsDirOf(vault));
+    expect(existsSync(copy)).toBe(false);
+    await running;
+    expect(await questions()).toEqual(new Set([...ALL, 'And Carl?']));
+  });
+
   test('a person writes while a script holds the old text: both texts are kept, and no save makes a backup', async () => {
     const script = `
 import time

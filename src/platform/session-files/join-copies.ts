@@ -23,7 +23,7 @@ export function joinCopies(path: string, copies: readonly string[]): void {
     const isOnItsWay = copy.cutLine !== '' || fileState(copy.path) !== copy.state;
     if (isOnItsWay) continue;
     rmSync(copy.path);
-    rememberOwnChange(copy.path);
+    rememberOwnChange(copy.path, { before: copy.state });
   }
 }
 
