@@ -268,6 +268,15 @@ for path in Path('.').rglob('*'):
     expect(read('.marigrove/folders.json')).toBe('{"folders":[1]}');
   });
 
+  test('a question that follows a line which a crash has cut off stands in its conversation once', async () => {
+    appendFileSync(talk.getSessionFile(), '{"type":"cus');
+    const running = run('echo > on; sleep 1');
+    await untilStarted();
+    talk.appendUserMessage('After the crash');
+    expect((await running).stdout).toBe('');
+    expect(read(path()).split('"After the crash"')).toHaveLength(2);
+  });
+
   test('what a command has cut off from the copy of a sync service is there, though the copy was joined meanwhile', async () => {
     const copy = talk.getSessionFile().replace('.jsonl', '.sync-conflict-20260101-000000-ABCDEFG.jsonl');
     const last = read(path()).trimEnd().split('\n').at(-1) ?? '';

@@ -22,8 +22,10 @@ export function appendDurably(path: string, lines: string): boolean {
     const { size } = fstatSync(file);
     if (size === 0) return false;
     if (!lines) return true;
-    append(file, size, lines);
-    rememberOwnChange(path, { added: lines });
+    // After a crash the last line may be incomplete; without a line break the new one would be appended to it.
+    const added = endsLine(file, size) ? lines : `\n${lines}`;
+    append(file, size, added);
+    rememberOwnChange(path, { added });
     return true;
   } finally {
     closeSync(file);
@@ -40,8 +42,7 @@ function openExisting(path: string): number | undefined {
 }
 
 function append(file: number, size: number, lines: string): void {
-  // After a crash the last line may be incomplete; without a line break the new one would be appended to it.
-  const bytes = Buffer.from(endsLine(file, size) ? lines : `\n${lines}`);
+  const bytes = Buffer.from(lines);
   let written = 0;
   try {
     while (written < bytes.length) written += writeSync(file, bytes, written);
