@@ -1,6 +1,6 @@
 import { isAbsolute } from 'node:path';
 
-import { listFolder } from '../../platform/files';
+import { isTemporaryFile, listFolder } from '../../platform/files';
 import { EXCLUDED_DIR_NAMES } from '../vault/files/excluded-folders';
 import { OWN_FOLDER } from './rules';
 
@@ -11,9 +11,6 @@ import { OWN_FOLDER } from './rules';
 export const fullPathOf = (vault: string, path: string): string =>
   isAbsolute(path) ? path : `${vault}/${path}`;
 
-/** Files that are being written. */
-const PASSING = /\.[\da-f-]{36}\.tmp$/;
-
 /**
  * Below `.marigrove`. Databases are rebuilt, and what tools have found is in the conversations, too. A file in the place of the
  * folder for backups would block all of them.
@@ -21,7 +18,7 @@ const PASSING = /\.[\da-f-]{36}\.tmp$/;
 const NOT_GUARDED = /^(?:(?:tool-results|background-tasks)\/|backups$|[^/]*\.db(?:-\w+|\.damaged-[^/]*)?$)/;
 
 export function isGuarded(path: string): boolean {
-  if (PASSING.test(path)) return false;
+  if (isTemporaryFile(path)) return false;
   const [outside = '', ...own] = `/${path}`.split(`/${OWN_FOLDER}/`); // also that of a vault in this one
   if (own.length > 0) return !NOT_GUARDED.test(own.join(`/${OWN_FOLDER}/`));
   if (outside.includes('/.')) return false;
