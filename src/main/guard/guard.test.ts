@@ -331,7 +331,7 @@ open('a.md', 'w').write(text + '!')`;
     expect(messages.map(({ content }) => content)).toContain('And Bert?');
     expect(await updateCanvas('trip', 'Oslo and Bergen')).toMatchObject({ content: 'Oslo and Bergen' });
     await addFolder('Recipes');
-    await running;
+    expect((await running).stdout).not.toContain('former texts');
     expect(readFolders().map(({ name }) => name)).toEqual(['Trips', 'Recipes']);
     expect((await readCanvas('trip'))?.content.trim()).toBe('Oslo and Bergen');
   });

@@ -4,7 +4,7 @@ import { dirname } from 'node:path';
 
 import { replaceFileSync } from '../../platform/files';
 import { kindOf, type Rights, textToPutBack } from './rules';
-import type { SnapshotStore } from './snapshot-store';
+import { type SnapshotStore, stateOf } from './snapshot-store';
 
 /**
  * Gives a file of the program its text back if the rules say so; returns whether that was necessary. Throws when somebody else is
@@ -28,12 +28,13 @@ export function putBack(snapshot: SnapshotStore, path: string, rights: Rights): 
   try {
     writeFileSync(temporary, text, { mode: known.mode });
     if (text === former) setTime(temporary);
+    const state = stateOf(temporary) ?? ''; // a change of the program's own that follows begins with it
     replaceFileSync(temporary, fullPath, { ifStill: file?.state.split(':', 3).join(':') ?? '' });
+    if (text === former) snapshot.putSame(path, path, { ...known, state });
+    else snapshot.putText(path, text, { ...known, state, isSettled: false });
   } catch (error) {
     rmSync(temporary, { force: true });
     throw error;
   }
-  if (text === former) snapshot.putSame(path, path, known);
-  else snapshot.putText(path, text, { ...known, isSettled: false });
   return true;
 }
