@@ -17,7 +17,7 @@ export function putBack(snapshot: SnapshotStore, path: string, rights: Rights): 
   const file = snapshot.files.get(path);
   const text = textToPutBack(path, former, file && snapshot.readWhole(path, file), rights);
   const fullPath = snapshot.fullPathOf(path);
-  // The list of conversations is in the order of these times. With another text, the old time would show the old one.
+  // The list of conversations is in the order of these times. A file with another text needs a new one, by which caches notice it.
   const setTime = (place: string) => utimesSync(place, new Date(), Number(known.state.split(':')[2]) / 1e9);
   if (!text) {
     if (file?.hash === known.hash && kindOf(path) === 'conversation') setTime(fullPath);

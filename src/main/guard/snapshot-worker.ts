@@ -52,8 +52,8 @@ const enqueue = createTaskQueue();
 
 const tasks = {
   /**
-   * First half of a look: finds what has changed below a folder. The other half is another request, so that what the program itself has written
-   * until now is told in between, and not taken for the work of a command.
+   * First half of a look: finds what has changed below a folder. The other half is another request, so that what the program itself
+   * has written until now is told in between, and not taken for the work of a command.
    */
   find: (below: string) =>
     enqueue((): void => {

@@ -21,7 +21,7 @@ export function takeOwnChange(snapshot: SnapshotStore, path: string, change: Tol
   const known = snapshot.files.get(path);
   const isTaken = known !== undefined && before !== undefined && !known.state.startsWith(`${before}:`);
   if (isDeletion(change)) {
-    // Otherwise, for example, a damaged list was set aside, and has to come back.
+    // What a command has taken from the file before is still needed: a note goes to the backups, a damaged list comes back.
     if (!isTaken) forget(snapshot, path);
     return false;
   }
