@@ -36,6 +36,7 @@ import { deleteConversation } from '../sessions/delete-conversation';
 import { registerConversationHandlers } from '../sessions/handlers';
 import { forgetConversations, openConversation } from '../sessions/open-sessions';
 import { MarigroveSessionManager } from '../sessions/session-manager';
+import { deleteSkill } from '../skills/skill-service';
 import { setVaultPath } from '../vault/current-vault';
 import { prepareForGit } from '../vault/files/git-files';
 import { beginWork, startGuard } from './guard';
@@ -366,6 +367,16 @@ open('a.md', 'w').write(text + '!')`;
     expect((await run('ls')).stdout).not.toMatch(/former texts/);
     expect(await questions()).toEqual(new Set(['Not committed']));
     expect(backups().filter((text) => text.includes('Anna?'))).toEqual([]);
+  });
+
+  test('the backup of a skill that the agent deletes outlasts that a running command clears the vault', async () => {
+    const text = '---\nname: tea\ndescription: Makes tea\n---\nFor Anna';
+    putFiles(vault, { '.marigrove/skills/tea/SKILL.md': text });
+    const running = run('echo > on; sleep 1; git clean -fdxq');
+    await untilStarted();
+    await deleteSkill(vault, 'tea', { withBackup: true });
+    await running;
+    expect(backups()).toEqual([text, 'Anna, before']);
   });
 
   test('a changed skill stays changed, and a deleted one deleted; their texts are in the backups, also those of the home folder', async () => {

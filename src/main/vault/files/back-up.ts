@@ -1,5 +1,5 @@
 import { constants, existsSync, readdirSync } from 'node:fs';
-import { copyFile, cp, link, mkdir, open, rm, stat } from 'node:fs/promises';
+import { copyFile, cp, link, mkdir, open, readdir, rm, stat } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
 
 import {
@@ -64,6 +64,7 @@ export function backUpTextSync(path: string, text: string, vault: string): void 
 async function copyFolder(source: string, copy: string): Promise<void> {
   await cp(source, copy, { recursive: true, verbatimSymlinks: true });
   await flushTree(copy);
+  for (const name of await readdir(copy, { recursive: true })) rememberOwnChange(join(copy, name));
 }
 
 /** What a file held, and no file holds any more. */
