@@ -12,7 +12,8 @@ const IN_PAGE =
 /** Decodes a response in the character encoding that it declares; many older pages are not UTF-8. */
 export function decodeText(bytes: Uint8Array, contentType: string): string {
   try {
-    return new TextDecoder(charsetOf(bytes, contentType)).decode(bytes);
+    // As a stream, because otherwise Node.js 20 loses the "€" and the dashes of older European pages.
+    return new TextDecoder(charsetOf(bytes, contentType)).decode(bytes, { stream: true });
   } catch {
     return new TextDecoder().decode(bytes); // unknown encoding
   }

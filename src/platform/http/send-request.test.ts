@@ -82,6 +82,7 @@ const FEED = '<?xml version="1.0" encoding="ISO-8859-1"?>';
 
 test.each([
   ['text/html; charset=GBK', [0xc4, 0xe3], '你'],
+  ['text/html; charset=iso-8859-1', [0x80, 0x96, 0xe4], '€–ä'],
   ['text/html', [...Buffer.from('<meta charset="big5">'), 0xa7, 0x41], '<meta charset="big5">你'],
   ['text/html', [...Buffer.from(LATE), 0xc4, 0xe3], `${LATE}你`],
   ['application/rss+xml', [...Buffer.from(FEED), 0xfc], `${FEED}ü`],
