@@ -80,7 +80,7 @@ test('a page becomes a note that the model has described', async () => {
     readingTime: '2',
   });
   expect(body).toBe(result.markdown);
-  expect(body).toContain('Plants want water');
+  expect(body).toMatch(/^# Plants\n\nPlants want water/);
 });
 
 test.each([

@@ -42,10 +42,13 @@ async function captureFromUrl(url: string, options: PageOptions): Promise<Captur
   parseWebAddress(url);
   const { title, author, excerpt, markdown, textContent, wordCount } = await loadArticle(url, options);
   if (!markdown.trim()) throw errorOf(FAILURES.noText);
+  const description = await extractMetadataWithAI(textContent, title, options.signal);
+  // The article leaves out a heading that is the page's title, which the model may have replaced.
+  const isNamed = title === 'Untitled' || description.title.includes(title);
   return {
-    ...(await extractMetadataWithAI(textContent, title, options.signal)),
+    ...description,
     sourceUrl: url,
-    markdown,
+    markdown: isNamed ? markdown : `# ${title}\n\n${markdown}`,
     excerpt,
     wordCount,
     readingTime: Math.ceil(wordCount / WORDS_PER_MINUTE),
