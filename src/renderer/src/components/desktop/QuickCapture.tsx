@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { toast } from 'sonner';
 
 import { describeFailure, isOffline } from '../../../../shared/describe-failure';
@@ -56,12 +56,14 @@ export function QuickCapture({ open, onClose, inboxPath }: QuickCaptureProps) {
   const [isSaving, setIsSaving] = useState(false);
   const [feedback, setFeedback] = useState<{ line: string; isError: boolean }>();
   const thought = draft.value.trim();
+  const field = useRef<HTMLTextAreaElement>(null);
 
   const capturePage = async () => {
     try {
       const { result } = await window.api.captureUrl(thought);
       const done = { line: `${text.captureSuccess}: ${result.title}`, isError: false };
       draft.drop();
+      field.current?.focus(); // for the next thought: the button that may have the focus is disabled now
       setFeedback(done);
       toast.success(done.line);
       setTimeout(() => setFeedback((shown) => (shown === done ? undefined : shown)), SUCCESS_SHOWN_MS);
@@ -110,6 +112,7 @@ export function QuickCapture({ open, onClose, inboxPath }: QuickCaptureProps) {
       }
     >
       <Textarea
+        ref={field}
         aria-label={text.quickCapture}
         rows={5}
         readOnly={isSaving}
