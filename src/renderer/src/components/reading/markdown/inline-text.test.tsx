@@ -12,6 +12,7 @@ const plain = (html: string) =>
 test.each([
   ['use /summarise-all and @a/b_c now', 'use {skill /summarise-all} and {mention @a/b_c} now'],
   ['/总结 a/b me@example.com', '{skill /总结} a/b me@example.com'],
+  ['saved in /home/ada/a.md and /tmp/', 'saved in /home/ada/a.md and /tmp/'],
   ['run 🔧read note', 'run {tool 🔧read note}'],
   ['@My Note.md', '{mention @My} Note.md'],
   ['==a /b== /c', '<mark>a /b</mark> {skill /c}'],

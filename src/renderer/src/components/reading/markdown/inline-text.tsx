@@ -5,9 +5,9 @@ import { escapeForRegExp } from '../../../../../shared/escape-for-reg-exp';
 /** Receives the note or file that a link names, and the heading in it; a link within the same note names only that. */
 export type WikiLinkHandler = (target: string, heading?: string) => void;
 
-/** "/skill", "🔧tool" and "@note", as the composer writes them into a message. */
+/** "/skill", "🔧tool" and "@note", as the composer writes them into a message. A path such as "/home/ada" is no skill. */
 export const INLINE_CHIP_RE =
-  /(?<!\S)\/[\w\u4e00-\u9fff][\w\u4e00-\u9fff.-]*|🔧[\w\u4e00-\u9fff][\w\u4e00-\u9fff .-]*|(?<!\S)@[\w\u4e00-\u9fff][\w\u4e00-\u9fff./_-]*/gu;
+  /(?<!\S)\/[\w\u4e00-\u9fff][\w\u4e00-\u9fff.-]*(?![\w\u4e00-\u9fff./-])|🔧[\w\u4e00-\u9fff][\w\u4e00-\u9fff .-]*|(?<!\S)@[\w\u4e00-\u9fff][\w\u4e00-\u9fff./_-]*/gu;
 
 /** "[[target#heading|alias]]". The length limit prevents slow backtracking in a text full of brackets. */
 export const WIKI_LINK_RE = /\[\[([^\]\n]{1,999}?)\]\]/g;
