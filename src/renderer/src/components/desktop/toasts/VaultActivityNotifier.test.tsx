@@ -37,7 +37,8 @@ test('the last three changes are shown, each until its time is over, and what is
   expect(cards()).toEqual([]);
 });
 
-test('a move shows where from and where to', () => {
-  happen({ type: 'move', path: 'Archive/plan.md', oldPath: 'plan.md', itemType: 'file' });
-  expect(cards()).toEqual(['MovedFileFROMplan.mdDESTArchive/plan.md']);
+test('a move shows where from and where to, and stands below the folder that has gone with it', () => {
+  happen({ type: 'move', path: 'New/plan.md', oldPath: 'Old/plan.md', itemType: 'file' });
+  happen({ type: 'delete', path: 'Old', itemType: 'dir' });
+  expect(cards()).toEqual(['RemovedFolderOld', 'MovedFileFROMOld/plan.mdDESTNew/plan.md']);
 });

@@ -34,9 +34,10 @@ export function VaultActivityNotifier({ view }: { view: TabId }) {
   );
 }
 
-/** Removals are reported late: after a note was renamed, its new name stands last. */
+/** Removals are reported late: after a note or a folder was renamed, its new name stands last. */
 function add(all: Activity[], activity: Activity): Activity[] {
-  const isLate = activity.type === 'delete' && all.at(-1)?.type === 'create';
+  const last = all.at(-1)?.type;
+  const isLate = activity.type === 'delete' && (last === 'create' || last === 'move');
   return all.toSpliced(isLate ? -1 : all.length, 0, activity);
 }
 
