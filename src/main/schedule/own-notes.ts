@@ -13,6 +13,6 @@ export async function takeOverOwnNotes(session: MarigroveSessionManager, jobId: 
   const last = runs.toSorted((a, b) => a.summary.timestamp.localeCompare(b.summary.timestamp)).at(-1);
   const lastRun = last && (await MarigroveSessionManager.open(last.path, session.getVaultPath()));
   for (const [path, digest] of lastRun?.getFilesOfFirstRun() ?? []) {
-    if (digest && (await digestOfFile(path)) === digest) session.setSeenDigest(path, digest, 'isWritten');
+    if (digest && (await digestOfFile(path)) === digest) session.setSeenDigest(path, digest, 'written');
   }
 }

@@ -334,15 +334,15 @@ export class MarigroveSessionManager {
   }
 
   /**
-   * The digest of a file as the conversation last read or wrote it. None fits once the model has no longer the text: when a
-   * summary has taken its place, and for an attached note with the next question.
+   * The digest of a file as the conversation last read or wrote it. None fits once the model no longer gets the message that has
+   * brought the text: a summary has taken its place, or the note was attached to an earlier question.
    */
   getSeenDigest(path: string): string | undefined {
-    const { at, digest, isAttached } = this.findSeen(path);
+    const { at, digest, how } = this.findSeen(path);
     const entries = this.getEntries();
-    const isSummarised = entries.slice(at, this.findFirstKept()).some(({ type }) => type === 'message');
-    const isOfEarlier = isAttached && entries.slice(at).filter(isQuestion).length > 1;
-    return digest && (isSummarised || isOfEarlier) ? FORGOTTEN : digest;
+    const question = how === 'attached' ? entries.findLastIndex(isQuestion) : 0;
+    const earlier = entries.slice(at, Math.max(question, this.findFirstKept()));
+    return digest && earlier.some(({ type }) => type === 'message') ? FORGOTTEN : digest;
   }
 
   private findSeen(path: string) {
@@ -353,7 +353,7 @@ export class MarigroveSessionManager {
     );
     const newest = entries[at];
     const data = newest?.type === 'custom' && isRecord(newest.data) ? newest.data : {};
-    return { at, digest: optionalText(data.digest), isAttached: data.isAttached === true };
+    return { at, digest: optionalText(data.digest), how: data.how };
   }
 
   /** The place of the first entry that the newest summary has left; 0 without one. */
@@ -365,14 +365,10 @@ export class MarigroveSessionManager {
   }
 
   /** Goes to the disk with the next entry, which holds what the model got to read. */
-  setSeenDigest(path: string, digest: string, how?: 'isWritten' | 'isAttached'): void {
+  setSeenDigest(path: string, digest: string, how?: 'written' | 'attached'): void {
     // An attached note is attached anew with each question.
-    if (this.getSeenDigest(path) === digest && !this.findSeen(path).isAttached) return;
-    this.session.appendCustom('seen_file', {
-      file: withSlashes(this.storedPathOf(path)),
-      digest,
-      ...(how && { [how]: true }),
-    });
+    if (this.getSeenDigest(path) === digest && this.findSeen(path).how !== 'attached') return;
+    this.session.appendCustom('seen_file', { file: withSlashes(this.storedPathOf(path)), digest, how });
   }
 
   /** The files that were written, but not read, in answer to the first question, and the digests that this has left. */
@@ -383,7 +379,7 @@ export class MarigroveSessionManager {
     for (const entry of entries.slice(0, next && entries.indexOf(next))) {
       if (!isCustom(entry, 'seen_file') || !isRecord(entry.data)) continue;
       const [path, digest] = [textOr(entry.data.file, ''), textOr(entry.data.digest, '')];
-      const isOwn = digest === '' || entry.data.isWritten === true;
+      const isOwn = digest === '' || entry.data.how === 'written';
       files.set(path, { digest, isOwn: isOwn && (files.get(path)?.isOwn ?? true) });
     }
     return [...files].flatMap(([path, { digest, isOwn }]) =>

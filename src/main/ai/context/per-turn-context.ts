@@ -57,7 +57,7 @@ export async function buildPerTurnContext(turn: Turn): Promise<string> {
   const maxTokens = (turn.contextWindow || DEFAULT_CONTEXT_WINDOW) * NOTES_SHARE;
   const referencedDocs = vaultPath ? await readReferencedDocs(vaultPath, docRefs, maxTokens) : [];
   for (const { whole } of referencedDocs) {
-    if (whole) session?.setSeenDigest(whole.path, digestOf(whole.text), 'isAttached');
+    if (whole) session?.setSeenDigest(whole.path, digestOf(whole.text), 'attached');
   }
   const activeProject = vaultPath && projectId ? readProject(turn, projectId, maxTokens) : undefined;
   const inbox = tryTo(() => getInboxFolder(vaultPath));
@@ -88,7 +88,7 @@ function readProject(
   const index = projectService.readProjectMoc(vaultPath, name);
   const mocContent = index && startWithin(index, maxTokens);
   if (index && mocContent === index) {
-    session?.setSeenDigest(join(folder, 'MOC.md'), digestOf(index), 'isAttached');
+    session?.setSeenDigest(join(folder, 'MOC.md'), digestOf(index), 'attached');
   }
   return { name, vaultPath: folder, mocContent };
 }

@@ -10,7 +10,7 @@ import { indexNow } from '../notes/note-files';
  */
 export interface SeenDigests {
   getSeenDigest(path: string): string | undefined;
-  setSeenDigest(path: string, digest: string, how?: 'isWritten'): void;
+  setSeenDigest(path: string, digest: string, how?: 'written'): void;
 }
 
 /** A sub-agent sees nothing of what the conversation above it and the others beside it have read or written. */
@@ -58,7 +58,7 @@ export async function rememberRead(path: string, known?: string): Promise<void> 
 
 /** To be called with all that the agent has written into a file. After an edit only if it had seen the rest. */
 export async function rememberWritten(path: string, text: string): Promise<void> {
-  agents.getStore()?.digests.setSeenDigest(path, digestOf(text), 'isWritten');
+  agents.getStore()?.digests.setSeenDigest(path, digestOf(text), 'written');
   await indexNow(path);
 }
 
