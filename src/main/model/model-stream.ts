@@ -9,7 +9,6 @@ import {
   type Message,
 } from '../../platform/llm';
 import { FAILURES, isFailure } from '../../shared/failures';
-import { parseRecord } from '../../shared/values';
 import { mcpManager } from '../mcp/mcp-manager';
 import { inWindowLanguage, type Sentence } from '../settings/window-language';
 import { buildCustomModel, resolveProviderConfig, type ModelSetting } from './model-access';
@@ -71,11 +70,8 @@ export function modelStreamOf(
   };
 }
 
-function isRefusedWrite(message?: Message): boolean {
-  if (message?.role !== 'toolResult') return false;
-  const text = textOfMessage(message);
-  return isFailure(parseRecord(text)?.error ?? text, FAILURES.notSeen);
-}
+const isRefusedWrite = (message?: Message): boolean =>
+  message?.role === 'toolResult' && isFailure(textOfMessage(message), FAILURES.notSeen);
 
 /**
  * Adds a line that says why an answer is not to be relied on. As a part of the answer, it also reaches chat apps and the
