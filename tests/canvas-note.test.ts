@@ -104,12 +104,15 @@ test('a canvas stays one note, wherever a person files it, and another letter ge
   expect(await call('create_canvas', { title: 'Trip', content: 'To Oslo' })).toContain('saved as Summer.md');
   const { identifier } = await call('create_canvas', { title: 'Trip to Oslo', content: 'To Oslo' });
   expect(await click(identifier)).toBe('Trip to Oslo.md');
+  await call('update_canvas', { identifier, content: 'By train' });
+  move('Trip to Oslo.md', 'Oslo.md');
+  expect(await click(identifier)).toBe('Oslo.md');
   rmSync(join(vault, 'Summer.md'));
   await call('read_canvas');
   await call('update_canvas', { content: 'To Rome in July' });
-  expect(notes()).toEqual(['Travels/Trip.md', 'Trip to Oslo.md']);
+  expect(notes()).toEqual(['Oslo.md', 'Travels/Trip.md']);
   expect(await click('trip')).toBe('Trip.md');
-  expect(notes()).toEqual(['Travels/Trip.md', 'Trip to Oslo.md', 'Trip.md']);
+  expect(notes()).toEqual(['Oslo.md', 'Travels/Trip.md', 'Trip.md']);
 });
 
 test('the open note of a canvas shows what the agent has just changed', async () => {

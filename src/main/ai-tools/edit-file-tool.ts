@@ -77,7 +77,7 @@ async function editFile(
   };
   await changeText(fullPath, change, signal);
   await takeInWritten(fullPath);
-  if (known !== undefined) await rememberWritten(fullPath, known);
+  await rememberWritten(fullPath, known);
   if (!('error' in answer)) allowPreview(fullPath);
   return answer;
 }

@@ -149,7 +149,7 @@ async function changeNote(path: string, { content, now, mayReplace }: NewText): 
     known = (await hasSeen(path)) ? changed : undefined;
     return changed;
   });
-  if (known !== undefined) await rememberWritten(path, known);
+  await rememberWritten(path, known);
 }
 
 /**

@@ -56,9 +56,9 @@ export async function rememberRead(path: string, known?: string): Promise<void> 
   await indexNow(path); // the index recognises the note when it is renamed right after this
 }
 
-/** To be called with all that the agent has written into a file. After an edit only if it had seen the rest. */
-export async function rememberWritten(path: string, text: string): Promise<void> {
-  agents.getStore()?.digests.setSeenDigest(path, digestOf(text), 'written');
+/** To be called with the text that the agent has left in a file; undefined after an edit when it had not seen the rest. */
+export async function rememberWritten(path: string, text: string | undefined): Promise<void> {
+  if (text !== undefined) agents.getStore()?.digests.setSeenDigest(path, digestOf(text), 'written');
   await indexNow(path);
 }
 
