@@ -77,16 +77,22 @@ export async function ownIdentifier(
   return identifier;
 }
 
-/** The canvas with its present text, and its note if it is saved. Also one that a running command has taken. */
-async function openCanvas(
-  folder: string,
-  identifier: string,
-): Promise<{ canvas: CanvasRecord; note?: CanvasNote } | undefined> {
+interface OpenCanvas {
+  canvas: CanvasRecord;
+  note?: CanvasNote;
+}
+
+/** Also one that a running command has taken. */
+async function openCanvas(folder: string, identifier: string): Promise<OpenCanvas | undefined> {
   const canvas =
     (await readCanvasFile(folder, identifier)) ??
     ((await bringBack()) ? await readCanvasFile(folder, identifier) : null);
-  const note = canvas ? await findNote(canvas) : undefined;
-  if (!canvas) return undefined;
+  return canvas ? withPresentText(canvas) : undefined;
+}
+
+/** The text of a saved canvas is that of its note. */
+async function withPresentText(canvas: CanvasRecord): Promise<OpenCanvas> {
+  const note = await findNote(canvas);
   const content = note ? readBody(await readPlainText(note.path)).trim() : canvas.content;
   const status = note ? 'published' : 'draft';
   return { canvas: { ...canvas, meta: { ...canvas.meta, status }, content }, note };
@@ -203,9 +209,11 @@ async function moveTo(folder: string, note: string): Promise<string> {
 export async function listCanvases(conversationId: string): Promise<CanvasRecord[]> {
   const folder = await getCanvasDir();
   const names = (await readdir(folder)).filter((name) => name.endsWith('.md'));
-  const canvases = await Promise.all(names.map((name) => readCanvas(basename(name, '.md'), conversationId)));
-  return canvases
-    .filter((canvas) => canvas !== null)
+  const stored = await Promise.all(names.map((name) => readCanvasFile(folder, basename(name, '.md'))));
+  const own = stored.filter((canvas) => canvas !== null).filter(isOf(conversationId));
+  const opened = await Promise.all(own.map(withPresentText));
+  return opened
+    .map(({ canvas }) => canvas)
     .toSorted((a, b) => a.meta.createdAt.localeCompare(b.meta.createdAt));
 }
 
