@@ -8,7 +8,7 @@ import { parseRecord, textOr } from '../../shared/values';
 import { getVaultPath, pathInVault } from '../vault/current-vault';
 import { resolveVaultPath, safeJoinVault } from '../vault/files/vault-path';
 import { findMovedNote } from '../vault/notes/find-moved-note';
-import { catchUpWithChanges, expectChanges } from '../vault/open-index';
+import { catchUpWithChanges } from '../vault/open-index';
 import { getVersionsDir } from './canvas-versions';
 
 /** The note that a canvas is saved as: from then on the text of the canvas is what stands there. */
@@ -38,10 +38,7 @@ export async function findNote({ id, meta }: CanvasRecord): Promise<CanvasNote |
   );
   const before = place && safeJoinVault(getVaultPath(), place);
   if (!before || !savedAt || savedAt < meta.updatedAt) return undefined;
-  if (!existsSync(before)) {
-    expectChanges(); // the index learns of a renamed note a moment later
-    await catchUpWithChanges();
-  }
+  if (!existsSync(before)) await catchUpWithChanges(); // right after a start the index cannot tell yet where it is now
   const path = (await findMovedNote(before, Date.parse(savedAt))) ?? before; // another note may have its name by now
   return existsSync(path) ? { path, folder: folder ?? '' } : undefined;
 }
