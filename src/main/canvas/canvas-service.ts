@@ -169,6 +169,7 @@ export const publishCanvas = (
   change(async (folder) => {
     const { canvas, note } = (await openCanvas(folder, identifier)) ?? {};
     if (!canvas) return null;
+    await requireSeen(folder, canvas.id, canvas.content); // the agent may mean another one
     const wanted = notePathFor(canvas.meta.title, targetFolder);
     const asked = pathInVault(dirname(wanted));
     const now = new Date().toISOString();
@@ -181,7 +182,6 @@ export const publishCanvas = (
     }
     const isThere = !targetFolder || asked === note.folder || dirname(wanted) === dirname(note.path);
     if (isThere) return { publishedPath: pathInVault(note.path) };
-    await requireSeen(folder, canvas.id, canvas.content);
     const path = await moveTo(dirname(wanted), note.path);
     await rememberNote(canvas.id, { path, folder: asked }, now);
     return { publishedPath: pathInVault(path) };

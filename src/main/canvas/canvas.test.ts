@@ -159,8 +159,10 @@ test('a new canvas replaces nothing but a draft of the same conversation with th
   expect(await create(toBen)).toMatchObject({ identifier: 'letter-3' });
 
   // The model still says "letter", and may mean either.
+  const readFirst = 'Read it first with read_canvas: letter';
   const update = () => call(by('a', updateCanvasTool), { identifier: 'letter', content: 'Dear Ben!' });
-  await expect(update()).rejects.toThrow('Read it first with read_canvas: letter');
+  await expect(update()).rejects.toThrow(readFirst);
+  await expect(call(by('a', publishCanvasTool), { identifier: 'letter' })).rejects.toThrow(readFirst);
 
   const publish = async (identifier: string) => (await call(publishCanvasTool, { identifier })).publishedPath;
   const notes = [await publish('letter'), await publish('letter-2'), await publish('letter-3')];
