@@ -367,6 +367,12 @@ test('where nothing is marked, a short text stands with its whole page, without 
   expect(extractArticle(`<title>News</title>${news}`, URL).textContent).toContain('Ada wins the cup');
 });
 
+test('a short page begins below a menu that is much longer', () => {
+  const areas = Array.from({ length: 9 }, (_, i) => `<b>Area ${i}</b>${news}`).join('');
+  const page = `<title>Flat</title><div>${areas}</div><div><h1>Flat</h1><p>Three rooms for 1,180 €</p></div>`;
+  expect(extractArticle(page, URL).textContent.trim()).toBe('Three rooms for 1,180 €');
+});
+
 test('an article begins below its languages and the path that leads to it', () => {
   const languages = Array.from(
     { length: 11 },

@@ -157,7 +157,8 @@ function takeLinkLists(box: PageElement, text: PageElement[] = []): PageElement[
 
 /**
  * Takes out what stands before the heading, down to the last link to the start page: the logo, or the path to the article. On
- * a whole page any link there is one of a menu or a notice, except for a picture that opens larger.
+ * a whole page any link there is one of a menu or a notice, except for a picture that opens larger. What stands before an
+ * <h1> may be long, e.g. the menus of a shop; before a lesser heading it may be the text itself.
  */
 function takeStart(main: PageElement, isPage: boolean): PageElement {
   const start = main.ownerDocument.createElement('div');
@@ -172,7 +173,8 @@ function takeStart(main: PageElement, isPage: boolean): PageElement {
   for (let box = end; box !== main; box = box.parentElement) {
     for (let node = box.previousSibling; node; node = node.previousSibling) nodes.push(node);
   }
-  if (lengthOf(nodes) < textLength(main) / 2) for (const node of nodes) start.prepend(node);
+  if (heading.matches('h1') || lengthOf(nodes) < textLength(main) / 2)
+    for (const node of nodes) start.prepend(node);
   return start;
 }
 
