@@ -373,6 +373,16 @@ test('a short page begins below a menu that is much longer', () => {
   expect(extractArticle(page, URL).textContent.trim()).toBe('Three rooms for 1,180 €');
 });
 
+test('the times of a cinema stand below their films, also where nothing is marked', () => {
+  const film = (name: string, ...times: string[]) =>
+    `<div><h2><a href="/${name}">${name}</a></h2><div>${times.map((time) => `<a href="/${time}">${time}</a>`).join('')}</div></div>`;
+  const page = `<title>Films</title><div><h1>Films</h1>${film('Dune', '14:00', '17:15', '20:30')}${film('Salt', '15:10', '18:00', '21:00')}</div>
+    <div><p>The box office opens 30 minutes before the first film. ${sentence.repeat(6)}</p></div>`;
+  expect(extractArticle(page, URL).textContent.replace(/\s+/g, ' ')).toMatch(
+    /^ ?Dune 14:00 17:15 20:30 Salt 15:10 18:00 21:00 The box office/,
+  );
+});
+
 test('an article begins below its languages and the path that leads to it', () => {
   const languages = Array.from(
     { length: 11 },

@@ -122,12 +122,21 @@ function takeRest(whole: PageElement, main: PageElement, text: PageElement[]): P
     if (links > MOST_AUTHORS && isMostlyLinks(menu) && !menu.querySelector('h1')) menu.remove();
   }
   if (main === whole) {
-    const lists = isMostlyLinks(whole) ? [] : takeLinkLists(whole, text);
+    const lists = isMostlyLinks(whole) ? [] : takeLinkLists(whole, findContent(whole, text));
     return [start, ...lists].filter(textLength);
   }
   main.replaceWith(start);
   takeLinkLists(whole);
   return [whole].filter(textLength);
+}
+
+/** All from the heading to the end of the text, e.g. the times below each film, and the boxes around it. */
+function findContent(whole: PageElement, text: PageElement[]): Set<PageElement> {
+  const parts = Array.from<PageElement>(whole.querySelectorAll('*'));
+  const first = findHeading(whole) ?? text[0];
+  const content = new Set(parts.slice(parts.indexOf(first), parts.indexOf(text.at(-1)) + 1));
+  for (let box = first; box; box = box.parentElement) content.add(box);
+  return content;
 }
 
 /** Links to other pages, unlike phone numbers. */
@@ -142,9 +151,8 @@ const lengthOf = (parts: PageElement[]): number => parts.reduce((sum, part) => s
  * Takes out the parts beside the text that are mostly links, with their headings. Inner ones come first: a footer keeps the
  * opening hours beside its links.
  */
-function takeLinkLists(box: PageElement, text: PageElement[] = []): PageElement[] {
+function takeLinkLists(box: PageElement, kept = new Set<PageElement>()): PageElement[] {
   const lists: PageElement[] = [];
-  const kept = new Set(text);
   for (const part of Array.from<PageElement>(box.querySelectorAll(GROUPS)).toReversed()) {
     if (kept.has(part) || !isMostlyLinks(part)) continue;
     const heading = part.previousElementSibling;
