@@ -49,6 +49,8 @@ let closed: Promise<unknown> = Promise.resolve();
 /** Resolves when the store is open and the edited notes have been read, or when it could not be opened. */
 export async function memoryReady(): Promise<void> {
   reopenIfReplaced();
+  const db = getMemoryDb();
+  if (db && isReady && watchNotes(db)) ready = readNotes(db); // the first notes of all, as after a pull
   for (let seen; seen !== ready;) await (seen = ready); // a damaged store is replaced meanwhile
 }
 
@@ -59,9 +61,7 @@ export async function withMemoryStore<Result>(
   await memoryReady();
   const db = getMemoryDb();
   try {
-    const result = await work(db);
-    if (db && isReady) followNotes(db); // there may be the first notes of all
-    return result;
+    return await work(db);
   } catch (error) {
     if (!isDatabaseDamage(error)) throw error;
     noticeDamage(error);
@@ -206,21 +206,30 @@ function openStore(vaultPath: string): MemoryDb {
 async function startFollowing(signal: AbortSignal): Promise<void> {
   const db = getMemoryDb();
   if (!db || signal.aborted) return;
+  watchNotes(db);
   await writeMissingNotes(db, signal);
   if (signal.aborted) return;
-  followNotes(db);
   refreshOverviewsSoon(db); // the program may have been closed right after a change
   startDreamCronScheduler();
   catchUpSoon();
   void updateIndex();
 }
 
-/** Starts the file watcher, unless it is already running. Without a memory folder there is nothing to watch. */
-function followNotes(db: MemoryDb): void {
+/**
+ * Starts the file watcher, unless it is already running, and returns whether it did. Without a memory folder there is nothing to
+ * watch.
+ */
+function watchNotes(db: MemoryDb): boolean {
   const place = getMemoryFsContext();
   const folder = place && getMemoryDir(place.vaultPath, place.memoryDirName);
-  if (!folder || !existsSync(folder)) return stopMemoryFileWatcher();
-  if (isWatchingNotes()) return;
-  const logFailure = (error: unknown) => logger.warn('The changed notes could not be read in:', error);
-  startMemoryFileWatcher(folder, () => void takeInAllNotes(db).catch(logFailure));
+  if (!folder || !existsSync(folder)) {
+    stopMemoryFileWatcher();
+    return false;
+  }
+  if (isWatchingNotes()) return false;
+  startMemoryFileWatcher(folder, () => void readNotes(db));
+  return true;
 }
+
+const readNotes = (db: MemoryDb): Promise<void> =>
+  takeInAllNotes(db).catch((error) => logger.warn('The changed notes could not be read in:', error));

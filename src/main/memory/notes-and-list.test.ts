@@ -381,7 +381,7 @@ test('the first notes of all that a sync service brings are read in while the pr
   const memory = await openMemory();
   mkdirSync(memory.folder);
   writeFileSync(join(memory.folder, 'tea.md'), '---\nid: a\n---\n\nLikes tea\n');
-  await expect.poll(list).toEqual([['a', 'Likes tea', true]]);
+  expect(await list()).toEqual([['a', 'Likes tea', true]]);
 });
 
 test('while another program locks the database, changes wait in their order and hold up nothing else', async () => {
