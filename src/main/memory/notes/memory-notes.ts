@@ -19,7 +19,6 @@ import { prepareMemoryFolderForGit } from '../../vault/files/git-files';
 import { makeFolder } from '../../vault/files/vault-folder';
 import { resolveVaultPath, safeJoinVault, withSlashes } from '../../vault/files/vault-path';
 import { editFrontmatter } from '../../vault/notes/frontmatter';
-import { computeContentHash } from '../store/memory-entry-utils';
 import {
   AGGREGATES,
   type AggregatePayload,
@@ -63,21 +62,17 @@ export const readText = (path: string): string | undefined =>
 /** Null when there is no note, or none that can be read whole. Somebody has to mend that; until then it changes nothing. */
 export function readEntryFile(path: string, known?: MemoryEntry): MemoryEntry | null {
   const text = readText(path);
-  if (text === undefined) return null;
+  if (text === undefined || !isWhole(text)) return null;
   const note = { ...parseMemoryMarkdown(text, known), file_path: basename(path) };
   if (!note.id) note.category = basename(dirname(path)); // nothing but its place tells
-  return isWhole(text, note) ? note : null;
+  return note;
 }
 
 /** A merge may have left both versions in a note, and a power failure zeros, or properties without an end. */
-function isWhole(text: string, { content, content_hash }: MemoryEntry): boolean {
-  const { properties } = splitNote(text);
-  if (text.includes('\0') || (text.startsWith('---') && properties === '')) return false;
-  const isAboutMarkers = computeContentHash(content) === content_hash && !hasMarkers(properties);
-  return !hasMarkers(text) || isAboutMarkers;
+function isWhole(text: string): boolean {
+  const isCutOff = text.startsWith('---') && splitNote(text).properties === '';
+  return !isCutOff && !text.includes('\0') && !(/^<{7,} /m.test(text) && /^>{7,} /m.test(text));
 }
-
-const hasMarkers = (text: string): boolean => /^<{7,} /m.test(text) && /^>{7,} /m.test(text);
 
 export const hasNoText = ({ content }: Pick<MemoryEntry, 'content'>): boolean => content.trim() === '';
 
