@@ -49,6 +49,8 @@ const sayingOf = ({ content, category, enabled, layer, state }: MemoryEntry) => 
   state,
 ];
 
+const addedTo = (path: string): string[] => findAddedProperties(readText(path) ?? '');
+
 export interface NoteChanges {
   /** Notes that say something else than their rows, then those that are gone. */
   changed: string[];
@@ -64,7 +66,7 @@ export function findChangedNotes(db: MemoryDb, vaultPath: string, memoryFolder: 
   const rows = new Map(listMemoryEntries(db).map((entry) => [entry.note_path, entry]));
   rows.delete(null);
   const found: NoteChanges = { changed: [], surplus: [] };
-  const said = new Set<string>();
+  const originals = new Map<string, { path: string; note: MemoryEntry }[]>();
   const names = listNotes(join(vaultPath, memoryFolder)).filter((name) => !isAggregate(basename(name)));
   for (const name of names.toSorted((a, b) => a.length - b.length || (a < b ? -1 : 1))) {
     const path = join(vaultPath, memoryFolder, name);
@@ -72,12 +74,15 @@ export function findChangedNotes(db: MemoryDb, vaultPath: string, memoryFolder: 
     rows.delete(`${memoryFolder}/${name}`);
     const note = readEntryFile(path, row);
     if (!note || !(row || isMemoryNote(path, note))) continue;
-    const saying = JSON.stringify([note.id, sayingOf(note), findAddedProperties(readText(path) ?? '')]);
-    if (hasNoText(note) || (note.id && said.has(saying))) found.surplus.push(path);
+    const sameId = (note.id && originals.get(note.id)) || [];
+    const isCopy = sameId.some(
+      (other) => saysSame(other.note, note) && isDeepStrictEqual(addedTo(other.path), addedTo(path)),
+    );
+    if (hasNoText(note) || isCopy) found.surplus.push(path);
     else if (!row || !isDeepStrictEqual({ ...withNote(row, note), note_path: row.note_path }, row)) {
       found.changed.push(path);
     }
-    said.add(saying);
+    originals.set(note.id, [...sameId, { path, note }]);
   }
   const gone = [...rows.keys()].map((path) => join(vaultPath, path ?? ''));
   found.changed.push(...gone.filter((path) => !existsSync(path)));
