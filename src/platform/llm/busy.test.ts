@@ -90,19 +90,37 @@ test('a call is answered once when the model can be reached, and no other failur
   expect([waits, model.requests.length]).toEqual([[true, false], 3]);
 }, 15_000);
 
-test.each<[name: string, failure: unknown, limitMs: number | undefined, random: number, pauses: number[]]>([
+type Case = [
+  name: string,
+  failure: unknown,
+  limitMs: number | undefined,
+  random: number,
+  pauses: number[],
+  requestMs?: number,
+];
+
+test.each<Case>([
   ['of a person', new EndpointBusy(''), undefined, 0.999, [2, 4, 8, 16, 32]],
   ['of a task', new EndpointBusy(''), 300_000, 0.999, [2, 4, 8, 16, 32, 60, 60, 60]],
+  ['whose gateway gives up after a minute', new EndpointBusy(''), undefined, 0.5, [1, 2], 60_000],
+  ['whose gateway gives up after five', new EndpointBusy(''), undefined, 0.5, [1], 300_000],
   ['that was refused for a time', new EndpointBusy('', 30_000), undefined, 0.5, [31, 32]],
   ['that breaks the server', new EndpointBusy('', undefined, true), undefined, 0.5, [1]],
   ['of a person without a network', new Error('511'), undefined, 0.5, []],
   ['in a test', new EndpointBusy(''), 0, 0, []],
-])('a call %s pauses before its retries, and gives up', (_, failure, limitMs, random, pauses) => {
-  vi.spyOn(Math, 'random').mockReturnValue(random);
-  onTestFinished(() => void vi.restoreAllMocks());
-  const patience = new Patience(limitMs);
-  const seconds = [];
-  for (let pauseMs; (pauseMs = patience.pauseAfter(failure)) !== undefined;)
-    seconds.push(Math.round(pauseMs / 1000));
-  expect(seconds).toEqual(pauses);
-});
+])(
+  'a call %s pauses before its retries, and gives up',
+  (_, failure, limitMs, random, pauses, requestMs = 0) => {
+    vi.useFakeTimers();
+    onTestFinished(() => void vi.useRealTimers());
+    vi.spyOn(Math, 'random').mockReturnValue(random);
+    onTestFinished(() => void vi.restoreAllMocks());
+    const patience = new Patience(limitMs);
+    const seconds = [];
+    for (let pauseMs; (pauseMs = patience.pauseAfter(failure)) !== undefined;) {
+      seconds.push(Math.round(pauseMs / 1000));
+      vi.advanceTimersByTime(pauseMs + requestMs);
+    }
+    expect(seconds).toEqual(pauses);
+  },
+);

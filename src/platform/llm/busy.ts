@@ -1,4 +1,4 @@
-import { ageOf } from '../../shared/stopwatch';
+import { ageOf, startStopwatch, type Stopwatch } from '../../shared/stopwatch';
 import { messageOf } from '../../shared/values';
 import { isConnectionLost, isUnreachable } from './connection';
 
@@ -61,16 +61,15 @@ function timeInText(refusal: string): number | undefined {
 
 /**
  * The pauses before the retries of one model call. They double, and each is shortened at random: calls that were refused
- * together would be refused together again. The time that an endpoint names comes on top.
+ * together would be refused together again. The time that an endpoint names comes on top. The last retry begins within the
+ * limit, counted from the first failure: a gateway may take minutes to give up, and is asked again all the same.
  */
 export class Patience {
   #longestMs = FIRST_PAUSE_MS;
-  #leftMs: number;
+  #sinceFailure?: Stopwatch;
   #hasBroken = false;
 
-  constructor(private readonly limitMs?: number) {
-    this.#leftMs = limitMs ?? PATIENCE_MS;
-  }
+  constructor(private readonly limitMs?: number) {}
 
   /** Undefined when the failure is final, or the time is used up. */
   pauseAfter(failure: unknown): number | undefined {
@@ -81,7 +80,7 @@ export class Patience {
     this.#hasBroken ||= busy?.isRepeatedOnce === true;
     const pauseMs = (busy?.retryAfterMs ?? 0) + this.#longestMs * Math.random();
     this.#longestMs = Math.min(this.#longestMs * 2, LONGEST_PAUSE_MS);
-    this.#leftMs -= pauseMs; // without the time of the request: a gateway gives up after minutes
-    return this.#leftMs > 0 ? pauseMs : undefined;
+    this.#sinceFailure ??= startStopwatch();
+    return this.#sinceFailure() + pauseMs < (this.limitMs ?? PATIENCE_MS) ? pauseMs : undefined;
   }
 }
