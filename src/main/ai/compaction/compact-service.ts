@@ -17,12 +17,8 @@ import { quoteNewestQuestion, summarizeHistory } from './summarize-history';
 
 const logger = log.scope('compact');
 
-/**
- * A longer question is passed on without its middle, or the context could be full again at once. After an overflow, the
- * real context window is smaller than in the settings.
- */
+/** A longer question is passed on without its middle, or the context could be full again at once. */
 const MAX_QUOTE_RATIO = 0.5;
-const MAX_QUOTE_RATIO_AFTER_OVERFLOW = 0.25;
 
 export interface CompactOptions {
   /** For a manual compaction: compacts even where that saves little. */
@@ -127,8 +123,8 @@ export class CompactService {
       return summarizeWith(chatModel);
     });
     const { modelId, providerId } = chatModel ?? model;
-    const ratio = afterOverflow ? MAX_QUOTE_RATIO_AFTER_OVERFLOW : MAX_QUOTE_RATIO;
-    const summary = text + quoteNewestQuestion(history, this.getContextWindow(modelId, providerId) * ratio);
+    const maxQuote = this.getContextWindow(modelId, providerId) * MAX_QUOTE_RATIO;
+    const summary = text + quoteNewestQuestion(history, maxQuote);
 
     // What a person compacts stays compacted for every model.
     const madeFor = chatModel && !force ? describeCompactedFor(chatModel, afterOverflow) : undefined;
