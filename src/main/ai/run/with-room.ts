@@ -34,16 +34,12 @@ interface CompactedRun {
  * the place of the older messages, and the same call goes out.
  */
 export function withRoom(stream: AgentOptions['stream'], run: CompactedRun): AgentOptions['stream'] {
-  /** Whether the model has answered since the question or the last compaction. Before that there is room. */
-  let isCounted = false;
-
   return async function* (model, context, options) {
     const state = run.getState();
     const reminder = context.messages.slice(state.messages.length);
     const makeRoomFor = async (tokens: number): Promise<boolean> => {
       if (!(await run.compaction.makeRoomFor(tokens))) return false;
       state.messages = withOwnWork(await run.rebuildContext(), state.messages, run);
-      isCounted = false;
       return true;
     };
     const call = async function* (canCompact: boolean): AsyncGenerator<AnswerEvent> {
@@ -57,13 +53,13 @@ export function withRoom(stream: AgentOptions['stream'], run: CompactedRun): Age
             if (isAgain || options?.signal?.aborted) return yield* call(false);
             message.errorMessage = nameLongest(message.errorMessage, state, run.question);
           }
-          isCounted ||= !message.errorMessage;
           run.compaction.noteAnswer(message.usage?.input);
         }
         yield event;
       }
     };
-    if (isCounted) await makeRoomFor(countNextRequest(state));
+    const isFirst = state.messages.at(-1)?.content === run.question; // room for it was made before it was stored
+    if (!isFirst) await makeRoomFor(countNextRequest(state));
     yield* call(true);
   };
 }
