@@ -16,15 +16,14 @@ function quoteLabel(_: string, open: string, rest: string): string {
 
 /** By the kind of diagram: texts as models write them, which Mermaid would read as signs, or as several names. */
 const TEXTS: [kind: RegExp, text: RegExp, write: (text: string, ...parts: [string, string]) => string][] = [
-  [/^(?:flowchart|graph)/, /(\|)([^|]+\|)/g, quoteLabel], // A -->|Yes (paid)| B
+  [/^(?:flowchart|graph)/, /(\|)([^|]+\|)/g, quoteLabel], // A -->|calls save()| B
   [
     /^(?:flowchart|graph)/, // A[f(x)] --> B["Read "urgent" mail"]
-    /(?<=[\p{L}\p{N}_])([[({](?:[[({/](?=.*[\])}/][\])}]))?)(.+?[\])}])(?=\s*(?:$|[;&:]|[<xo]?[-=][-=.]))/gu,
+    /(?<=[\p{L}\p{N}_])([[({](?:[[({/](?=.*[\])}/][\])}]))?)([^|]+?[\])}])(?=\s*(?:$|[;&:]|[<xo]?[-=][-=.]))/gu,
     quoteLabel,
   ],
   [/^sequenceDiagram/, /(?<=: .*)[#;](?=.)(?!.*->)/g, encode], // A->>B: Order #12; thanks
-  [/^(?!xychart)/, /"[^"]*"|(?<=\S )\([^()"]*\)/g, encode], // Flights (book early)
-  [/^mindmap/, /(?<=[^\0-\x7f])\([^()"]*\)/g, encode], // 光反应(类囊体)
+  [/^(?!xychart)/, /"[^"]*"|(?<=\S |[^\0-\x7f])\([^()"]*\)/g, encode], // Flights (book early), 光反应(类囊体)
   [/^erDiagram/, /(?<= : )[^"\s][^"]*\S$/g, encode], // PERSON ||--o{ BOOK : has read
   [/^(?:timeline|journey)/, /(?<=\d):(?=\d\d)/g, encode], // 08:00 : Breakfast
   [
@@ -32,7 +31,7 @@ const TEXTS: [kind: RegExp, text: RegExp, write: (text: string, ...parts: [strin
     /^[^:"]*-->[^:"]*/,
     (names) => names.replace(/(?<=[\p{L}\p{N};]) (?=[\p{L}\p{N}#])/gu, encode),
   ],
-  [/^(?:xychart|gitGraph)/, /"[^"]*"|[^\s,"[\]]*[^\0-\x7f][^\s,"[\]]*/g, quote], // x-axis [一月, 二月]
+  [/^xychart/, /"[^"]*"|[^\s,"[\]]*[^\0-\x7f][^\s,"[\]]*/g, quote], // x-axis [一月, 二月]
   // "end" alone closes a group, and is no name of a node.
   [
     /^(?:flowchart|graph)/,

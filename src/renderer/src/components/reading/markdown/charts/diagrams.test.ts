@@ -14,8 +14,8 @@ test.each([
     ['Trip (2026)', 'Flights (book early)', '光反应(类囊体)', 'Water', 'round'],
   ],
   [
-    'graph TD\n A[Pay (cash)] -->|Yes (paid)| B(Say "hi" now)\n B --> C{Is it > 3?}',
-    ['Pay (cash)', 'Yes (paid)', 'Say "hi" now', 'Is it > 3?'],
+    'graph TD\n A[Pay (cash)] -->|calls pay()| B(Say "hi" now)\n B --> C{Is it > 3?}',
+    ['Pay (cash)', 'calls pay()', 'Say "hi" now', 'Is it > 3?'],
   ],
   [
     'flowchart LR\n A["f(x) - a"] --> end\n subgraph S [Phase 1 (plan)]\n  X --> Y[(Data (old))]\n end\n end --> Z',
@@ -44,7 +44,6 @@ test.each([
     'xychart-beta\n title 2026年销售\n x-axis [一月, "Feb, Mar"]\n y-axis "Income (k€)" 0 --> 10\n bar [1, 2]',
     ['2026年销售', '一月', 'Feb, Mar', 'Income (k€)'],
   ],
-  ['gitGraph\n commit\n branch 开发\n commit\n checkout main\n merge 开发', ['main', '开发']],
   ['pie\n "Rent (flat)" : 75 €\n "Food" : $25', ['Rent (flat)', '75%', 'Food', '25%']],
 ])('%s keeps its words', async (code, words) => {
   expect(await draw(code)).toEqual(expect.arrayContaining(words));
