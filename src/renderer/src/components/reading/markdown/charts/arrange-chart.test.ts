@@ -37,11 +37,6 @@ test.each([
     { option: { series: [{ center: ['50%', '50%'], radius: ['34%', '68%'], bottom: 32 }] } },
   ],
   [
-    'half a ring stands lower, and is larger',
-    { series: [{ ...pie, startAngle: 180, endAngle: 360 }] },
-    { option: { series: [{ center: ['50%', '75%'], radius: ['51%', '102%'], bottom: 0 }] } },
-  ],
-  [
     'a zero has no room in a stack',
     { ...axes, series: [{ type: 'bar', stack: 'all', label: { show: true }, data: [0, 2] }] },
     { option: { series: [{ data: [{ value: 0, label: { show: false } }, 2] }] } },

@@ -9,28 +9,23 @@ export const hasOwnPlace = ({ type }: Part): boolean =>
 export function placeSeries(one: Part, isAlone: boolean, bottom: number): Part {
   const height = CHART_HEIGHT - bottom;
   const box = { ...withoutPlace(one), top: GAP, bottom: bottom + GAP, left: GAP, right: GAP };
+  const amongNames = { ...box, top: 24, bottom: bottom + 24, left: 60, right: 60 };
   switch (one.type) {
     case 'pie':
       return { ...withoutPlace(one), bottom, ...(isAlone && sizePie(one)) };
     case 'sunburst':
-      return { ...one, center: ['50%', height / 2], radius: [0, 0.47 * height] };
     case 'gauge':
-      return isHalf(one)
-        ? { ...one, center: ['50%', 0.7 * height], radius: 0.58 * height }
-        : { ...one, center: ['50%', height / 2], radius: 0.47 * height };
+      return { ...one, center: ['50%', height / 2], radius: 0.47 * height };
     case 'treemap':
-      // A click leads into a group, and back below the chart, where not all groups are open.
-      return one.leafDepth
-        ? { name: '↑', ...box, bottom: bottom + 32, breadcrumb: { bottom } }
-        : { ...box, nodeClick: false, breadcrumb: { show: false } };
+      return { ...box, leafDepth: null, nodeClick: false, breadcrumb: { show: false } }; // all groups are open
     case 'sankey':
       return { ...box, right: 130 };
     case 'tree':
       return one.layout === 'radial' || /^(?:TB|BT|vertical)$/.test(String(one.orient))
-        ? { ...box, top: 24, bottom: bottom + 24 }
-        : { ...box, left: 100, right: 140 };
+        ? amongNames
+        : { ...amongNames, left: 140, right: 140 };
     case 'graph':
-      return { ...box, top: 24, bottom: bottom + 24, left: 60, right: 60, ...forcesFor(one) };
+      return { ...amongNames, ...forcesFor(one) };
     case 'funnel':
       return box;
     default:
@@ -38,21 +33,14 @@ export function placeSeries(one: Part, isAlone: boolean, bottom: number): Part {
   }
 }
 
-const isHalf = ({ startAngle, endAngle }: Part): boolean =>
-  startAngle === 180 && (endAngle === 0 || endAngle === 360);
-
 const INSIDE = /^(?:center|inside|inner)$/;
 
 /** A pie fills the chart, with room for names beside it, and a ring stays as thick as it was. */
 function sizePie(pie: Part): Part {
   const { show, position } = isRecord(pie.label) ? pie.label : {};
-  const most = show === false || INSIDE.test(String(position)) ? 95 : 68;
-  const outer = isHalf(pie) ? 1.5 * most : most;
+  const outer = show === false || INSIDE.test(String(position)) ? 95 : 68;
   const [inner = 0, whole = 1] = listOr(pie.radius).map((part) => Number.parseFloat(String(part)));
-  return {
-    center: ['50%', isHalf(pie) ? '75%' : '50%'],
-    radius: [`${(inner / whole) * outer}%`, `${outer}%`],
-  };
+  return { center: ['50%', '50%'], radius: [`${(inner / whole) * outer}%`, `${outer}%`] };
 }
 
 /** As large as the chart; the forces of an option are made for another size, or missing. */
