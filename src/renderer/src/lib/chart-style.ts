@@ -57,18 +57,16 @@ export function makeChartStyle(theme: ChartTheme, language: Language) {
       monthLabel: faint,
       yearLabel: faint,
     },
-    categoryAxis: { ...axis, splitLine: { show: false } },
+    categoryAxis: axis,
     valueAxis: axis,
     logAxis: axis,
     timeAxis: {
       ...axis,
-      splitNumber: 5,
-      splitLine: { show: false },
       axisLabel: { ...faint, hideOverlap: true, formatter: { day: DAY[language] } },
     },
     radar: {
       ...axis,
-      axisName: { ...faint, width: 110, overflow: 'break' },
+      axisName: faint,
       splitLine: { lineStyle: { color: borderColor } },
     },
     // A dot with its number above it: the pin of the library is too small for most numbers.
@@ -76,8 +74,7 @@ export function makeChartStyle(theme: ChartTheme, language: Language) {
     // The text of a line across the chart stands on it, because there is no room beside it.
     markLine: { symbol: 'none', label: { position: 'insideEndTop', ...outlined } },
     line: { symbol: 'circle' },
-    markArea: { label: { ...text, ...plain } },
-    bar: { barMaxWidth: 80, label: plain, labelLayout: { hideOverlap: true } },
+    bar: { barMaxWidth: 80, labelLayout: { hideOverlap: true } },
     // Names in a column, because the library breaks short ones when it moves them along the pie.
     pie: {
       label: { ...plain, overflow: 'break', alignTo: 'labelLine' },
@@ -101,7 +98,6 @@ export function makeChartStyle(theme: ChartTheme, language: Language) {
     funnel: { itemStyle: { borderColor: cardBg } },
     treemap: {
       itemStyle: { borderColor: cardBg, gapWidth: 1 },
-      label: { padding: 2, overflow: 'break' },
       upperLabel: { show: true, height: 20, padding: 2, ...text },
       levels: [{ upperLabel: { show: false } }], // the whole has no name
     },
