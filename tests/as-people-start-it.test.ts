@@ -21,6 +21,7 @@ import { openScreen, type Screen } from './support/screen';
 
 const PINK = 0xff00aa; // nothing else on the screen has this colour
 const CHART = {
+  aria: { enabled: true },
   xAxis: { type: 'category', data: ['a', 'b'] },
   yAxis: {},
   series: [{ type: 'bar', data: [5, 8], itemStyle: { color: '#ff00aa' } }],

@@ -3,11 +3,13 @@ import { init, setPlatformAPI } from '../../../../lib/echarts';
 import { CHART_HEIGHT } from './chart-parts';
 import type { ChartTrial } from './try-chart';
 
-// A worker has no elements: these stand in for the canvases of patterns, and for pictures, which are not tried here.
-const makeCanvas = () => Object.assign(new OffscreenCanvas(1, 1), { setAttribute() {} }) as unknown;
+// A worker has no elements: these stand in for the chart's own, for the canvases of patterns, and for pictures, which are
+// not tried here.
+const makeCanvas = () =>
+  Object.assign(new OffscreenCanvas(1, 1), { setAttribute() {} }) as unknown as HTMLCanvasElement;
 setPlatformAPI({
-  createCanvas: () => makeCanvas() as HTMLCanvasElement,
-  loadImage: () => makeCanvas() as HTMLImageElement,
+  createCanvas: makeCanvas,
+  loadImage: () => makeCanvas() as unknown as HTMLImageElement,
 });
 
 addEventListener(
@@ -19,10 +21,10 @@ postMessage('ready');
 /** Draws and paints a chart as the window does, and answers what is wrong with it, or an empty text. */
 async function findFailure({ option, style, locale, width, pixelRatio }: ChartTrial): Promise<string> {
   try {
-    const canvas = new OffscreenCanvas(1, 1);
+    const canvas = makeCanvas();
     const context = canvas.getContext('2d', { willReadFrequently: true })!; // painted here, not on the graphics card
     const chart = init(
-      canvas as unknown as HTMLElement,
+      canvas,
       { ...style, animation: false, progressive: 0 },
       {
         locale,
