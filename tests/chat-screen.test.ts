@@ -180,7 +180,10 @@ test('what is typed below a question is its answer, and so is what no choice off
   chat.model.reply({ toolCalls: [{ name: 'ask_user', args: question }] }, 'Here it is.');
   await chat.send('Write a document');
   await chat.sees('What kind of document?');
-  await chat.send('A leaflet');
+  await chat.type('A leaflet');
+  await chat.page.reload();
+  await chat.sees('What kind of document?');
+  await chat.send('');
   await chat.shows('Write a document', /Here it is/);
   expect(chat.model.requests.at(-1)!.toolResults).toEqual(['"A leaflet"']);
   expect(await chat.page.$eval('.question-card input:disabled:not([type])', ({ value }) => value)).toBe(

@@ -3,6 +3,7 @@ const PLACES = [
   'message',
   'message-attachments',
   'message-model',
+  'message-answered-at',
   'answer',
   'goal',
   'sidebar-name',

@@ -63,9 +63,9 @@ export const createAskUserTool = (
     async run({ options, ...question }, signal, callId) {
       const choices = options && { options: options.map(asOption) };
       if (!pendingHilResponses) throw errorOf(FAILURES.nobodyToAnswer);
-      const ask = () => {
-        if (!window.isDestroyed())
-          window.send(IPC_CHANNELS.AI_HIL_REQUEST, { callId, conversationId, ...question, ...choices });
+      const ask = (askedAt?: number) => {
+        const request = { callId, conversationId, askedAt, ...question, ...choices };
+        if (!window.isDestroyed()) window.send(IPC_CHANNELS.AI_HIL_REQUEST, request);
       };
       const answer = await waitForAnswer(pendingHilResponses, callId, {
         ask,

@@ -70,6 +70,8 @@ export interface HilRequest {
   options?: HilOption[];
   allow_custom?: boolean;
   placeholder?: string;
+  /** Set when the question is repeated to a page that has loaded since. Epoch milliseconds. */
+  askedAt?: number;
 }
 
 export interface HilResponse {

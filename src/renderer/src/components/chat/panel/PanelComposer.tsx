@@ -1,10 +1,11 @@
 import { TriangleAlert } from 'lucide-react';
-import { type RefObject, useEffect, useRef, useState } from 'react';
+import { type RefObject, useEffect, useRef } from 'react';
 import { toast } from 'sonner';
 
 import type { ModelConfig, ProviderConfig } from '../../../../../shared/types/settings';
 import { useQueuedSends } from '../../../hooks/chat/queued-sends';
 import type { ChatSession } from '../../../hooks/chat/useChatSession';
+import { useDraft } from '../../../hooks/useDraft';
 import { useText } from '../../../lib/language';
 import { reportUnsaved } from '../../../lib/report-unsaved';
 import { Button } from '../../ui/Button';
@@ -72,12 +73,12 @@ export function PanelComposer({ session, input, onEditModel, ...props }: PanelCo
   const question = usePendingConfirmations(({ questions }) =>
     questions.find((one) => one.conversationId === conversationId),
   );
-  /** The question that waited when somebody typed last. A text from before it is no answer. */
-  const [answeredKey, setAnsweredKey] = useState<string>();
-  const isAnswer = question !== undefined && question.key === answeredKey;
+  // A text from before the question is no answer. Kept like the text: one may look something up before sending it.
+  const answeredAt = useDraft('message-answered-at', 0);
+  const isAnswer = question !== undefined && answeredAt.value >= question.askedAt;
   const handleInput = () => {
     if (!question) return;
-    setAnsweredKey(question.key);
+    if (!isAnswer) answeredAt.change(Date.now());
     void window.internal.keepQuestionOpen(question.callId);
   };
 
