@@ -104,10 +104,17 @@ test('a deleted conversation leaves no title in the history of the browser', asy
 test('the scroll position among a thousand conversations stays while others come and go', async () => {
   const titles = Array.from({ length: 1000 }, (_, number) => `Talk ${number}`);
   const chat = await openWith(titles.map((title) => ({ title })));
-  await chat.page.$eval('.list-scroller', (list) => list.scrollTo(0, 15_000));
+  await chat.page.$eval('.list-scroller', (list) => list.scrollTo(0, 14_976)); // a row begins there
   const placeOf = async (name: string) => (await (await find(chat, name)).boundingBox())?.y;
   const place = await placeOf('Talk 470');
   expect((await read(chat)).length).toBeLessThan(60);
+  const topmost = await chat.page.$$eval('.list-scroller, [data-row] > button', ([list, ...rows]) => {
+    const { top } = list!.getBoundingClientRect();
+    return rows.find((row) => row.getBoundingClientRect().top >= top)?.ariaLabel ?? '';
+  });
+  await chat.choose(topmost, 'Pin');
+  await expect.poll(() => chat.page.$eval('.list-scroller', (list) => list.scrollTop)).not.toBe(14_976);
+  expect(await placeOf('Talk 470')).toBe(place);
 
   chat.model.reply('Gladly.');
   await chat.send('Something new');
@@ -118,7 +125,7 @@ test('the scroll position among a thousand conversations stays while others come
   await chat.shows('Tell me more', /./);
   await chat.send('And now?'); // moves it to the top
   await expect.poll(() => chat.page.$eval('.list-scroller', (list) => list.scrollTop)).toBeLessThan(200);
-  expect((await read(chat)).slice(0, 3)).toEqual(['New Folder', 'Talk 470', expect.anything()]);
+  expect((await read(chat)).slice(0, 3)).toEqual([topmost, 'New Folder', 'Talk 470']);
 
   await chat.press('Control+Shift+S');
   await chat.page.keyboard.type('talk 99');

@@ -11,8 +11,9 @@ interface Steadying {
 }
 
 /**
- * Scroll anchoring: while rows come and go, the first one in view keeps its place, or the open conversation when a message
- * moves that up. At the top of the list none does: a new conversation would come in out of sight.
+ * Scroll anchoring: while rows come and go, the first one in view keeps its place that still follows the same one, and so
+ * has not been moved itself; or the open conversation when a message moves that up. At the top of the list none does: a
+ * new conversation would come in out of sight.
  */
 export function useSteadyRows(rows: ReactElement[], { filter, placeToShow }: Steadying) {
   const scroller = useRef<HTMLDivElement>(null);
@@ -40,11 +41,14 @@ export function useSteadyRows(rows: ReactElement[], { filter, placeToShow }: Ste
       scrollTo(0);
     } else if (top > 0) {
       const first = list.current.findItemIndex(top);
-      const firstNow = find(rows, before.rows[first]?.key);
+      const steady = before.rows.findIndex(
+        ({ key }, row) => row >= first && before.rows[row - 1]?.key === rows[find(rows, key) - 1]?.key,
+      );
+      const steadyNow = find(rows, before.rows[steady]?.key);
       const openBefore = find(before.rows, placeToShow?.rowKey);
-      const wasInView = openBefore > first && topOf(openBefore) < top + viewportSize;
-      const hasRisen = wasInView && open !== -1 && open < firstNow;
-      const [from, to] = hasRisen ? [openBefore, open] : [first, firstNow];
+      const wasInView = openBefore >= first && topOf(openBefore) < top + viewportSize;
+      const hasRisen = wasInView && open !== -1 && open < steadyNow;
+      const [from, to] = hasRisen ? [openBefore, open] : [steady, steadyNow];
       if (to !== -1) scrollTo(top + topOf(to) - topOf(from));
     }
   }, [rows, filter, placeToShow]);
