@@ -6,12 +6,14 @@ import { expect, test } from 'vitest';
 import { openChatScreen } from './support/chat-screen';
 import { makeVault } from './support/make-vault';
 
+const PROMPT = '::-p-aria([name="Prompt Template"][role="textbox"])';
+
 /** A view, the way to what one composes there, and the field. */
 const TEXTS: [view: string, way: string[], field: string][] = [
   ['chat', [], '[role=textbox]'],
   ['memory', ['Add Memory'], 'textarea'],
   ['agent', [], 'main textarea'],
-  ['skills', ['New'], '::-p-aria([name="Prompt Template"][role="textbox"])'],
+  ['skills', ['New'], PROMPT],
   ['schedules', ['New Task'], '::-p-aria([name="Task Name"][role="textbox"])'],
 ];
 
@@ -43,6 +45,13 @@ test('every letter outlives a reload, another view and a killed program, and a k
     await app.page.keyboard.press('End');
     await app.page.keyboard.type('!');
   }
+  await open('skills', []);
+  await read(PROMPT); // the sheet covers the navigation now
+  await click('Chat');
+  await read('[role=textbox][aria-label=Message]');
+  await click('Skills');
+  expect(await read(PROMPT)).toBe('typed-in-skills!');
+
   await open('mcp', ['Add MCP Server']);
   await write(SERVER, 'half-a-server');
   await click('Settings');

@@ -59,7 +59,9 @@ export function Sheet({
           letsClicksThrough,
           isSurprise && 'pointer-events-none',
         )}
-        onClick={() => {
+        onClick={({ clientX, clientY }) => {
+          const view = findOtherView(clientX, clientY);
+          if (view) return view.click();
           setIsBackdropPressed(true);
           onOpenChange(false);
         }}
@@ -82,6 +84,12 @@ export function Sheet({
     document.body,
   );
 }
+
+/** The way to another view stays open beside a sheet: what was typed in it is there again afterwards. */
+const findOtherView = (x: number, y: number) =>
+  document
+    .elementsFromPoint(x, y)
+    .find((element): element is HTMLElement => element.matches('[data-view]:not([aria-current])'));
 
 /** Focuses the sheet itself where its first button is a switch, which the next blank would turn off. */
 function focusSheet(event: Event): void {

@@ -48,6 +48,7 @@ export function DesktopNavigation({
     getTabs(ids).map(({ id, icon: Icon }) => (
       <RailButton
         key={id}
+        data-view={id}
         label={labels[id]}
         isExpanded={isExpanded}
         isActive={id === activeTab}
