@@ -81,7 +81,9 @@ export function OverlayPieces() {
         <Button
           translate="no"
           variant="outline"
-          onClick={() => void askText({ title: say('新的名称'), value: say('花园') })}
+          onClick={() =>
+            void askText('sidebar-name:showcase', { title: say('新的名称'), value: say('花园') })
+          }
         >
           askText
         </Button>

@@ -1,7 +1,9 @@
-import { type ReactNode, useState } from 'react';
+import type { ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
 
+import type { DraftName } from '../../../../shared/drafts';
 import type { Language } from '../../../../shared/types/settings';
+import { useDraft } from '../../hooks/useDraft';
 import { useLanguage, useText } from '../../lib/language';
 import { Button } from './Button';
 import { ANSWERS, ConfirmDialog, type ConfirmDialogProps } from './ConfirmDialog';
@@ -18,9 +20,12 @@ interface TextQuestion {
   cancelLabel?: string;
 }
 
-/** Asks for one line of text, in place of the browser's own prompt. Answers null when the person cancelled. */
-export function askText(question: Said<TextQuestion>): Promise<string | null> {
-  return ask((answer) => <TextDialog question={question} onAnswer={answer} />);
+/**
+ * Asks for one line of text, in place of the browser's own prompt. Answers null when the person cancelled. A half-typed answer
+ * is kept under the name of its draft until the same is asked again.
+ */
+export function askText(draftName: DraftName, question: Said<TextQuestion>): Promise<string | null> {
+  return ask((answer) => <TextDialog draftName={draftName} question={question} onAnswer={answer} />);
 }
 
 type YesNoQuestion = Pick<
@@ -77,29 +82,38 @@ function MessageDialog({ message, onClose }: { message: Said<Message>; onClose: 
 
 const selectOnce = (field: HTMLInputElement | null) => field?.select();
 
-function TextDialog(props: { question: Said<TextQuestion>; onAnswer: (text: string | null) => void }) {
-  const { title, description, value = '', placeholder, confirmLabel, cancelLabel } = useSaid(props.question);
-  const { onAnswer } = props;
+interface TextDialogProps {
+  draftName: DraftName;
+  question: Said<TextQuestion>;
+  onAnswer: (text: string | null) => void;
+}
+
+function TextDialog({ draftName, question, onAnswer }: TextDialogProps) {
+  const { title, description, value = '', placeholder, confirmLabel, cancelLabel } = useSaid(question);
   const text = useText(ANSWERS);
-  const [typed, setTyped] = useState(value);
+  const draft = useDraft<string>(draftName, value);
+  const answer = (typed: string | null) => {
+    draft.drop();
+    onAnswer(typed);
+  };
   return (
-    <Dialog open onClose={() => onAnswer(null)} title={title} description={description} width={400}>
+    <Dialog open onClose={() => answer(null)} title={title} description={description} width={400}>
       <form
         onSubmit={(event) => {
           event.preventDefault();
-          onAnswer(typed);
+          answer(draft.latest());
         }}
       >
         <Input
           autoFocus
           ref={selectOnce}
           aria-label={title}
-          value={typed}
+          value={draft.value}
           placeholder={placeholder}
-          onChange={(event) => setTyped(event.target.value)}
+          onChange={(event) => draft.change(event.target.value)}
         />
         <div className="mt-4 flex flex-wrap justify-end gap-2">
-          <Button variant="outline" size="sm" onClick={() => onAnswer(null)}>
+          <Button variant="outline" size="sm" onClick={() => answer(null)}>
             {cancelLabel ?? text.cancel}
           </Button>
           <Button type="submit" size="sm">

@@ -1,6 +1,7 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
+import { keepDraft, readDraft } from '../../services/drafts';
 import { askConfirm, askText } from './ask';
 import { ConfirmDialog } from './ConfirmDialog';
 import { Dialog } from './Dialog';
@@ -148,16 +149,19 @@ async function ask<Answer>(question: () => Promise<Answer>): Promise<{ answer: P
   return { answer };
 }
 
-test('any code can ask for a text', async () => {
-  const { answer } = await ask(() => askText({ title: 'Rename', value: 'Old' }));
-  const field = screen.getByRole('textbox');
+test('any code can ask for a text, which goes on where a reload has cut it short', async () => {
+  keepDraft('sidebar-name:1', 'Ne');
+  const { answer } = await ask(() => askText('sidebar-name:1', { title: 'Rename', value: 'Old' }));
+  const field = screen.getByRole<HTMLInputElement>('textbox');
+  expect(field.value).toBe('Ne');
   fireEvent.change(field, { target: { value: 'New' } });
   fireEvent.submit(field);
   await expect(answer).resolves.toBe('New');
+  expect(readDraft('sidebar-name:1')).toBeUndefined();
 });
 
 test('a cancelled question for a text gives null', async () => {
-  const { answer } = await ask(() => askText({ title: 'Rename' }));
+  const { answer } = await ask(() => askText('sidebar-name:1', { title: 'Rename' }));
   fireEvent.click(screen.getByRole('button', { name: 'Cancel' }));
   await expect(answer).resolves.toBeNull();
 });

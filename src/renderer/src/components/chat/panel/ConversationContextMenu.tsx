@@ -81,7 +81,7 @@ export function ConversationContextMenu({
   const text = useText(TEXT);
   const [opener] = useState(() => document.activeElement);
   const askForTags = async () => {
-    const answer = await askText({
+    const answer = await askText(`sidebar-name:tags-of-${id}`, {
       title: text.addTag,
       description: text.tagPlaceholder,
       value: tags.join(', '),
@@ -90,7 +90,7 @@ export function ConversationContextMenu({
     if (wanted.length > 0) await batchAddTags([id], wanted);
   };
   const rename = async () => {
-    const answer = await askText({ title: text.renameTitle, value: title });
+    const answer = await askText(`sidebar-name:${id}`, { title: text.renameTitle, value: title });
     if (answer?.trim()) await renameConversation(id, answer.trim());
   };
   const askBeforeDeleting = async () => {

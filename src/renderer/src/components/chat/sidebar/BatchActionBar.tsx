@@ -41,7 +41,7 @@ export function BatchActionBar({
   const finish = (work: Promise<void>) => void work.then(onClearSelection, reportUnsaved);
 
   const addTags = async () => {
-    const tags = splitTags((await askText(askForTags)) ?? '');
+    const tags = splitTags((await askText('sidebar-name:tags', askForTags)) ?? '');
     if (tags.length > 0) finish(batchAddTags(ids, tags));
   };
   const deleteAll = async () => {
