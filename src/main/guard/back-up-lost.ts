@@ -7,7 +7,7 @@ import { backUpTexts } from '../vault/files/back-up';
 import { withSlashes } from '../vault/files/vault-path';
 import { beginsWith } from './large-files';
 import { kindOf } from './rules';
-import { isLarge, type KnownFile, MAX_KEPT_BYTES, sizeOf, type SnapshotStore } from './snapshot-store';
+import { isLarge, type KnownFile, sizeOf, type SnapshotStore } from './snapshot-store';
 
 /** Where former texts lie now. */
 export interface Backup {
@@ -60,21 +60,10 @@ function findLost(snapshot: SnapshotStore, paths: readonly string[]): { texts: L
     const former = snapshot.former.get(path);
     if (!former || sizeOf(former) === 0 || held.has(former.hash)) continue;
     const content = snapshot.read(path, former);
-    if (content === undefined) {
-      if (!isStillThere(snapshot, former)) lost.push(path);
-    } else if (!beginsWith(snapshot.fullPathOf(path), content)) texts.push({ path, former }); // a log only grows
+    if (content === undefined) lost.push(path);
+    else if (!beginsWith(snapshot.fullPathOf(path), content)) texts.push({ path, former }); // a log only grows
   }
   return { texts: withoutCopied(snapshot, texts), lost };
-}
-
-/** For content that could not be kept: whether there is still a file with its inode and size. A very large one may be a log. */
-function isStillThere({ files }: SnapshotStore, former: KnownFile): boolean {
-  const [inode, size] = [former.state.split(':')[0], sizeOf(former)];
-  return [...files.values()].some(
-    (file) =>
-      file.state.startsWith(`${inode}:`) &&
-      (sizeOf(file) === size || (size > MAX_KEPT_BYTES && sizeOf(file) > size)),
-  );
 }
 
 /** Pictures and other large files are known by their times, so one that was copied and then deleted seems lost. */

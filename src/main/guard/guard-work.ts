@@ -58,7 +58,7 @@ async function noticeOf(looking: Promise<Losses>): Promise<string> {
     deleted.length > 0 &&
       `Put back as they were, because only a command that does nothing else may delete backups, as in "rm -r .marigrove/backups/2026-01*": ${namesOf(deleted)}`,
     lost.length > 0 &&
-      `Too large or too many to be backed up: ${namesOf(lost)}. What was in them is lost, unless it was moved or copied elsewhere`,
+      `Too large or too many to be backed up: ${namesOf(lost)}. What was deleted or written over in them is lost, unless it was moved or copied elsewhere`,
   ];
   return sentences.flatMap((sentence) => (sentence ? `[${sentence}]` : [])).join('\n');
 }

@@ -468,16 +468,16 @@ for path in filter(Path.is_file, Path('.').glob('*')):
     expect(backups().map((text) => text.slice(0, 4))).toEqual(kept);
   });
 
-  test('the notice names what was too large to be kept, unless it was only moved or continued', async () => {
-    for (const name of ['1.mp4', '2.mp4', '3.mp4', 'all.log']) {
+  test('the notice names what was too large to be kept, also when it was written over in place, unless it was only moved', async () => {
+    for (const name of ['1.mp4', '2.mp4', '3.mp4', '4.mp4', '5.mp4']) {
       writeFileSync(join(vault, name), Buffer.alloc(51_000_000, name));
     }
+    const moved = 'mkdir Films; mv 1.mp4 Films/; rm 2.mp4; mv 3.mp4 Films/1.mp4';
     const { stdout } = await run(
-      'mkdir Films; mv 1.mp4 Films/; cp 2.mp4 Films/; rm 2.mp4; mv 3.mp4 Films/1.mp4; echo 1 >> all.log',
+      `${moved}; printf 1 | dd of=4.mp4 conv=notrunc 2> /dev/null; head -c 52M /dev/zero > 5.mp4`,
     );
-    expect(stdout).toBe(
-      '[Too large or too many to be backed up: "1.mp4", "2.mp4". What was in them is lost, unless it was moved or copied elsewhere]',
-    );
+    expect(stdout).toContain('Too large or too many to be backed up');
+    expect(stdout.match(/\w+\.mp4/g)?.toSorted()).toEqual(['1.mp4', '2.mp4', '4.mp4', '5.mp4']);
   });
 });
 

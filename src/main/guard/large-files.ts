@@ -15,6 +15,8 @@ import {
 import { fileState } from '../../platform/files';
 import { tryTo } from '../../shared/values';
 
+/** What is larger than this is not kept. */
+const MAX_KEPT_BYTES = 50_000_000;
 const MAX_COPIES_BYTES = 500_000_000;
 /** Of the free room of a disk copies take no more than this part. */
 const MAX_PART = 1 / 20;
@@ -56,7 +58,10 @@ export function openLargeFiles(folder: string) {
 
   return {
     find,
-    /** Returns under which state: an earlier one when the file was only renamed or touched since. */
+    /**
+     * Returns under which state: an earlier one when the file was only renamed or touched since. That of a file which cannot be
+     * kept lacks the time of the last change of any kind, so that a moved one has the same.
+     */
     keep(path: string, state: string): string {
       if (find(state)) return state; // the file itself may have just been deleted
       const file = state.split(':', 2).join(':');
@@ -67,8 +72,10 @@ export function openLargeFiles(folder: string) {
       const place = placeOf(state);
       rmSync(place, { force: true });
       const clone = () => [copyFileSync(path, place, constants.COPYFILE_FICLONE_FORCE)];
-      if (!tryTo(clone) && !copy(path, place)) tryTo(() => linkSync(path, place));
-      return state;
+      const link = () => [linkSync(path, place)];
+      const mayKeep = Number(state.split(':')[1]) <= MAX_KEPT_BYTES;
+      const isKept = mayKeep && (tryTo(clone) ?? (copy(path, place) || tryTo(link)));
+      return isKept ? state : state.slice(0, state.lastIndexOf(':'));
     },
     /** Frees the room of all others. */
     keepOnly(states: readonly string[]): void {

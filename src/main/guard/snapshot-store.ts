@@ -40,8 +40,6 @@ export const isLarge = ({ hash }: KnownFile): boolean => hash.startsWith(LARGE);
 const MAX_TEXT_BYTES = 500_000_000;
 /** Of the files that are neither notes nor the program's: a vault may hold gigabytes of pictures and exports. */
 const MAX_SMALL_BYTES = 64_000;
-/** What is larger than this is not kept. */
-export const MAX_KEPT_BYTES = 50_000_000;
 
 export function isText(path: string, size: number): boolean {
   const isOwn = ['record', 'conversation'].includes(kindOf(path));
@@ -141,8 +139,7 @@ export function openStore(vault: string, folder: string) {
         putText(path, readPlainFileSync(fullPath), known);
         return true;
       }
-      const isKept = stats.size <= MAX_KEPT_BYTES;
-      const hash = LARGE + (isKept ? large.keep(fullPath, known.state) : known.state);
+      const hash = LARGE + large.keep(fullPath, known.state);
       const state = stateOf(fullPath); // a hard link changes it
       if (!state) return false;
       const file = { ...known, hash, state };
