@@ -55,7 +55,7 @@ export class SessionContent {
     return this.lines.filter((line) => !isHeader(line) && !known.has(keyOf(line)));
   }
 
-  /** A merge in git, or by an earlier version, may have written the same line twice. */
+  /** An earlier version may have written the same line twice when it joined two files. */
   private isRepeated(entry: SessionEntry): boolean {
     const known = this.getEntry(entry.id);
     return known !== undefined && isDeepStrictEqual(known, entry);
