@@ -20,6 +20,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { makeVault, putFiles } from '../../../tests/support/make-vault';
 import type { DesktopWindow } from '../../platform/desktop/types';
 import { writeFileAtomic } from '../../platform/files';
+import { fileTimeToSecond } from '../../shared/file-time';
 import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { appFolders } from '../app-folders';
 import { getShellSession, takeLateNotices } from '../bash/bash-session';
@@ -34,6 +35,7 @@ import { listSessionsFromJsonl } from '../sessions/conversation-list';
 import { sessionsDirOf } from '../sessions/data-folders';
 import { deleteConversation } from '../sessions/delete-conversation';
 import { registerConversationHandlers } from '../sessions/handlers';
+import { keepDate } from '../sessions/keep-date';
 import { forgetConversations, openConversation } from '../sessions/open-sessions';
 import { MarigroveSessionManager } from '../sessions/session-manager';
 import { deleteSkill } from '../skills/skill-service';
@@ -267,6 +269,34 @@ for path in Path('.').rglob('*'):
     await running;
     expect(await questions()).toEqual(new Set(['Not committed', 'Asked meanwhile', 'And this']));
     expect(read('.marigrove/folders.json')).toBe('{"folders":[1]}');
+  });
+
+  test('an old conversation that is archived meanwhile is not the newest when it comes back', async () => {
+    utimesSync(talk.getSessionFile(), 1, 1);
+    const running = run('echo > on; sleep 1; git clean -fdxq');
+    await untilStarted();
+    keepDate(talk, () => talk.archive());
+    await running;
+    expect(statSync(talk.getSessionFile()).mtimeMs).toBe(2000);
+  });
+
+  test('a conversation that gets lines back and keeps a new one has a new time, by which caches notice it', async () => {
+    utimesSync(talk.getSessionFile(), 1, 1);
+    const line = JSON.stringify({ type: 'custom', id: 'other' });
+    await run(
+      `for f in $(grep -l Bert .mari*/sessions/*); do sed -i '$ c ${line}' "$f"; touch -d @1 "$f"; done`,
+    );
+    expect(read(path())).toMatch(/And Bert.*\n.*"other"/);
+    expect(statSync(talk.getSessionFile()).mtimeMs).toBeGreaterThan(1000);
+  });
+
+  test('a backup comes back also when a new one would get its name', async () => {
+    const seconds = Array.from({ length: 20 }, (_, second) => new Date(Date.now() + second * 1000));
+    const names = seconds.map((time) => `.marigrove/backups/${fileTimeToSecond(time)}_a.md`);
+    putFiles(vault, Object.fromEntries(names.map((name) => [name, 'Earlier'])));
+    await run('rm -r .mari*/backups; echo New > a.md');
+    expect(names.map(read)).toEqual(names.map(() => 'Earlier'));
+    expect(backups()).toContain('Anna');
   });
 
   test('a question that follows a line which a crash has cut off stands in its conversation once', async () => {

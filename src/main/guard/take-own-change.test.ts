@@ -1,3 +1,6 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+
 import { expect, test } from 'vitest';
 
 import { makeVault } from '../../../tests/support/make-vault';
@@ -15,4 +18,15 @@ test('a text that the program has written is kept also when a command empties th
     return backUpLost(snapshot, ['a.md']);
   });
   expect(backups).toMatchObject([{ bytes: 12 }]);
+});
+
+test('a list that was deleted and written anew before the deletion is told stays', async () => {
+  const list = '.marigrove/folders.json';
+  const vault = makeVault({ [list]: '{}' });
+  const snapshot = openStore(vault, makeVault());
+  await snapshot.change(async () => {
+    snapshot.take(list);
+    takeOwnChange(snapshot, list, {});
+  });
+  expect(existsSync(join(vault, list))).toBe(true);
 });
