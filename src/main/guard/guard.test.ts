@@ -596,10 +596,10 @@ describe('work that nobody sees end', () => {
     db.exec(`
       CREATE TABLE texts (hash TEXT PRIMARY KEY, text BLOB NOT NULL, base TEXT);
       CREATE TABLE notes (path TEXT PRIMARY KEY, hash TEXT NOT NULL, mode INTEGER NOT NULL, time REAL NOT NULL);
-      INSERT INTO texts VALUES ('1', CAST('Taken' AS BLOB), NULL);
-      INSERT INTO notes VALUES ('b.md', '1', 384, 0)`);
+      INSERT INTO texts VALUES ('1', CAST('Taken' AS BLOB), NULL), ('2', CAST(', tôo' AS BLOB), '1');
+      INSERT INTO notes VALUES ('b.md', '1', 384, 0), ('c.md', '2', 384, 0)`);
     db.close();
     close = startGuard(vault);
-    await expect.poll(backups).toContain('Taken');
+    await expect.poll(backups).toEqual(expect.arrayContaining(['Taken', 'Taken, tôo']));
   });
 });

@@ -165,10 +165,17 @@ export function openStore(vault: string, folder: string) {
 function takeInEarlier(db: Database.Database, file: string): void {
   if (!existsSync(file)) return;
   db.prepare('ATTACH ? AS earlier').run(file);
+  // Of a long text that had grown only the new part was stored, and the hash of the text before it as "base".
   db.exec(`
+    WITH RECURSIVE whole (path, hash, mode, time, text, base) AS (
+      SELECT path, hash, mode, time, text, base FROM earlier.notes JOIN earlier.texts USING (hash)
+      UNION ALL
+      SELECT path, whole.hash, mode, time, CAST(start.text || whole.text AS BLOB), start.base
+      FROM whole JOIN earlier.texts AS start ON start.hash = whole.base
+    )
     INSERT INTO files
       SELECT path, hash, '0:' || length(text) || ':' || CAST(time * 1e6 AS INTEGER) || ':0', mode, text
-      FROM earlier.notes JOIN earlier.texts USING (hash) WHERE base IS NULL;
+      FROM whole WHERE base IS NULL;
     DETACH earlier`);
   rmSync(file);
 }
