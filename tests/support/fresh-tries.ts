@@ -1,11 +1,13 @@
-import { beforeEach } from 'vitest';
+import { beforeEach, vi } from 'vitest';
 
 import { openEndpoints } from './model-endpoint';
 
 let restores: (() => void)[] = [];
 
-/** When a failed test is repeated, the fake models forget the replies and requests of its first try. */
+/** When a failed test is repeated, mocks and fake models forget the calls, replies and requests of its first try. */
 beforeEach(({ task }) => {
-  if (task.result?.retryCount) for (const restore of restores) restore();
-  else restores = Array.from(openEndpoints, (endpoint) => endpoint.takeSnapshot());
+  if (task.result?.retryCount) {
+    vi.clearAllMocks();
+    for (const restore of restores) restore();
+  } else restores = Array.from(openEndpoints, (endpoint) => endpoint.takeSnapshot());
 });
