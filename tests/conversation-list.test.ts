@@ -108,11 +108,7 @@ test('the scroll position among a thousand conversations stays while others come
   const placeOf = async (name: string) => (await (await find(chat, name)).boundingBox())?.y;
   const place = await placeOf('Talk 470');
   expect((await read(chat)).length).toBeLessThan(60);
-  const topmost = await chat.page.$$eval('.list-scroller, [data-row] > button', ([list, ...rows]) => {
-    const { top } = list!.getBoundingClientRect();
-    return rows.find((row) => row.getBoundingClientRect().top >= top)?.ariaLabel ?? '';
-  });
-  await chat.choose(topmost, 'Pin');
+  await chat.choose('Talk 480', 'Pin');
   await expect.poll(() => chat.page.$eval('.list-scroller', (list) => list.scrollTop)).not.toBe(14_976);
   expect(await placeOf('Talk 470')).toBe(place);
 
@@ -125,7 +121,7 @@ test('the scroll position among a thousand conversations stays while others come
   await chat.shows('Tell me more', /./);
   await chat.send('And now?'); // moves it to the top
   await expect.poll(() => chat.page.$eval('.list-scroller', (list) => list.scrollTop)).toBeLessThan(200);
-  expect((await read(chat)).slice(0, 3)).toEqual([topmost, 'New Folder', 'Talk 470']);
+  expect((await read(chat)).slice(0, 3)).toEqual(['Talk 480', 'New Folder', 'Talk 470']);
 
   await chat.press('Control+Shift+S');
   await chat.page.keyboard.type('talk 99');

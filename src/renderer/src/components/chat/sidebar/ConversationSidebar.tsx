@@ -146,7 +146,7 @@ function OpenSidebar(props: ConversationSidebarProps & { search: RefObject<HTMLI
           rows={
             props.isLoading ? [] : sidebarRows(sidebar, data, shownFolders, incubatingByProject, isFiltered)
           }
-          placeToShow={placeToShow}
+          {...{ conversations, placeToShow }}
           onMoveRow={movePinned}
           heldKey={dragged?.rowKey ?? editingKey}
           filter={`${searchQuery} ${activeTagFilter}`}

@@ -10,6 +10,7 @@ import {
 } from 'react';
 import { Virtualizer } from 'virtua';
 
+import type { ConversationSummary } from '../../../../../shared/types/conversations';
 import type { ActivePlace } from './active-place';
 import { enterRows, focusRowByKey, moveThroughRows, rowKeyOf } from './row-focus';
 import { useSteadyRows } from './useSteadyRows';
@@ -21,9 +22,11 @@ interface SidebarListProps {
   label: string;
   /** Each has a key. */
   rows: ReactElement[];
+  /** When they change, the list does not move under the person. */
+  conversations: ConversationSummary[];
   /** Key of a row that stays rendered when it is out of view, because it is being dragged or renamed. */
   heldKey: string | null;
-  /** The list scrolls to this row, and follows it when it moves out of view. */
+  /** The list scrolls to this row when it is another one. */
   placeToShow?: ActivePlace;
   /** The search and the tag by which the rows are filtered; the list scrolls to the top when it changes. */
   filter: string;
@@ -36,6 +39,7 @@ interface SidebarListProps {
 export function SidebarList({
   label,
   rows,
+  conversations,
   heldKey,
   placeToShow,
   filter,
@@ -44,7 +48,7 @@ export function SidebarList({
 }: SidebarListProps) {
   const [hasFocus, setHasFocus] = useState(false);
   const [focusedKey, setFocusedKey] = useState<string | null>(null);
-  const { scroller, list } = useSteadyRows(rows, { filter, placeToShow });
+  const { scroller, list } = useSteadyRows(rows, { conversations, filter, placeToShow });
   const heldRows = rows.flatMap(({ key }, row) => (key === heldKey || key === focusedKey ? [row] : []));
   useFocusRestore(scroller, rows, focusedKey);
   const batchPlace = useScrollCompensation();

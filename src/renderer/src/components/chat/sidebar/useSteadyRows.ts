@@ -1,30 +1,31 @@
 import { type ReactElement, useLayoutEffect, useRef } from 'react';
 import type { VirtualizerHandle } from 'virtua';
 
+import type { ConversationSummary } from '../../../../../shared/types/conversations';
 import type { ActivePlace } from './active-place';
 
 interface Steadying {
+  conversations: ConversationSummary[];
   /** The list scrolls to the top when it changes. */
   filter: string;
-  /** The row of the open conversation. The list scrolls there when it is another one, and follows it upwards. */
+  /** The row of the open conversation. The list scrolls there when it is another one. */
   placeToShow?: ActivePlace;
 }
 
 /**
- * Scroll anchoring: while rows come and go, the first one in view keeps its place that still follows the same one, and so
- * has not been moved itself; or the open conversation when a message moves that up. At the top of the list none does: a
- * new conversation would come in out of sight.
+ * Scroll anchoring: while conversations come and go, one row keeps its place: that of the open one, else the first in
+ * view. At the top of the list none does, or a new conversation would come in out of sight.
  */
-export function useSteadyRows(rows: ReactElement[], { filter, placeToShow }: Steadying) {
+export function useSteadyRows(rows: ReactElement[], { conversations, filter, placeToShow }: Steadying) {
   const scroller = useRef<HTMLDivElement>(null);
   const list = useRef<VirtualizerHandle>(null);
-  const last = useRef({ rows, filter });
+  const last = useRef({ rows, conversations, filter });
   const shownPlace = useRef<ActivePlace>(undefined);
   useLayoutEffect(() => {
     const before = last.current;
-    last.current = { rows, filter };
+    last.current = { rows, conversations, filter };
     if (!scroller.current || !list.current) return;
-    const { scrollOffset: top, viewportSize } = list.current;
+    const top = list.current.scrollOffset;
     // Not by the list's own `scrollTo`, which would go on to hold the row there.
     const scrollTo = (offset: number) => {
       if (offset !== top) scroller.current!.scrollTop = offset;
@@ -39,18 +40,13 @@ export function useSteadyRows(rows: ReactElement[], { filter, placeToShow }: Ste
       if (!isInView) scrollTo(topOf(Math.max(0, open - 2)));
     } else if (before.filter !== filter) {
       scrollTo(0);
-    } else if (top > 0) {
-      const first = list.current.findItemIndex(top);
-      const steady = before.rows.findIndex(
-        ({ key }, row) => row >= first && before.rows[row - 1]?.key === rows[find(rows, key) - 1]?.key,
+    } else if (top > 0 && before.conversations !== conversations) {
+      const first = before.rows[list.current.findItemIndex(top)]?.key;
+      const anchor = [placeToShow?.rowKey, first].find(
+        (key) => find(before.rows, key) !== -1 && find(rows, key) !== -1,
       );
-      const steadyNow = find(rows, before.rows[steady]?.key);
-      const openBefore = find(before.rows, placeToShow?.rowKey);
-      const wasInView = openBefore >= first && topOf(openBefore) < top + viewportSize;
-      const hasRisen = wasInView && open !== -1 && open < steadyNow;
-      const [from, to] = hasRisen ? [openBefore, open] : [steady, steadyNow];
-      if (to !== -1) scrollTo(top + topOf(to) - topOf(from));
+      if (anchor) scrollTo(top + topOf(find(rows, anchor)) - topOf(find(before.rows, anchor)));
     }
-  }, [rows, filter, placeToShow]);
+  }, [rows, conversations, filter, placeToShow]);
   return { scroller, list };
 }
