@@ -1,43 +1,41 @@
 /** A longer line is no label, and the expressions below may take long for it. */
 const LONGEST_LINE = 200;
 
-/** Mermaid shows "#40;" as a bracket and never reads it as a sign of its own. What stands in quotes is safe already. */
+/** Mermaid shows "#40;" as a bracket and never reads it as a sign of its own. */
 const encode = (text: string): string =>
-  text.startsWith('"')
-    ? text
-    : text.replace(/#\w+;|[^\p{L}\p{N}]/gu, (sign) => (sign.length > 2 ? sign : `#${sign.codePointAt(0)};`));
-const quote = (text: string): string => (text.startsWith('"') ? text : `"${text}"`);
+  text.replace(/[^\p{L}\p{N}]/gu, (sign) => `#${sign.codePointAt(0)};`);
+const encodeBrackets = (text: string): string => text.replace(/[()[\]{}"]/g, encode);
 
-/** Puts the label of a node or an arrow in quotes. Its closing brackets are as many as its opening ones. */
-function quoteLabel(_: string, open: string, rest: string): string {
-  const text = rest.slice(0, -open.length).replace(/^"(.*)"$/, '$1');
-  return `${open}"${text.replace(/\\?"/g, '#quot;')}"${rest.slice(-open.length)}`;
+/** The label of a node. Its closing brackets are as many as its opening ones. */
+function encodeLabel(_: string, open: string, rest: string): string {
+  const text = rest.slice(0, -open.length);
+  const isQuoted = /^".*"$/.test(text);
+  const safe = isQuoted ? text.replace(/(?<=.)\\?"(?=.)/g, '#quot;') : encodeBrackets(text);
+  return open + safe + rest.slice(-open.length);
 }
+
+const FLOWCHART = /^(?:flowchart|graph)/;
 
 /** By the kind of diagram: texts as models write them, which Mermaid would read as signs, or as several names. */
 const TEXTS: [kind: RegExp, text: RegExp, write: (text: string, ...parts: [string, string]) => string][] = [
-  [/^(?:flowchart|graph)/, /(\|)([^|]+\|)/g, quoteLabel], // A -->|calls save()| B
   [
-    /^(?:flowchart|graph)/, // A[f(x)] --> B["Read "urgent" mail"]
-    /(?<=[\p{L}\p{N}_])([[({](?:[[({/](?=.*[\])}/][\])}]))?)([^|]+?[\])}])(?=\s*(?:$|[;&:]|[<xo]?[-=][-=.]))/gu,
-    quoteLabel,
+    FLOWCHART, // A[f(x)] --> B["Read "urgent" mail"]
+    /(?<=[\p{L}\p{N}_] ?)([[({](?:[[({/](?=.*[\])}/][\])}]))?)([^|]+?[\])}])(?=\s*(?:$|[;&]|:::|[<xo]?[-=][-=.]))/gu,
+    encodeLabel,
   ],
-  [/^sequenceDiagram/, /(?<=: .*)[#;](?=.)(?!.*->)/g, encode], // A->>B: Order #12; thanks
-  [/^(?!xychart)/, /"[^"]*"|(?<=\S |[^\0-\x7f])\([^()"]*\)/g, encode], // Flights (book early), 光反应(类囊体)
+  [FLOWCHART, /\|[^|"]+\||-- [^|">]+ --/g, encodeBrackets], // A -->|calls save()| B
+  [/^(?:mindmap|quadrant|state)/, /(?<=\S |[^\0-\x7f])\([^()"]*\)|\(\)/g, encode], // Flights (book early), 光反应(类囊体)
+  [/^sequence/, /(?<=: .*)[#;](?=.)(?!.*->)/g, encode], // A->>B: Order #12; thanks
+  [/^(?:timeline|journey|gantt)/, /(?<=\d):(?=\d\d[^,]*:)/g, encode], // 08:00 : Breakfast
   [/^erDiagram/, /(?<= : )[^"\s][^"]*\S$/g, encode], // PERSON ||--o{ BOOK : has read
-  [/^(?:timeline|journey)/, /(?<=\d):(?=\d\d)/g, encode], // 08:00 : Breakfast
   [
-    /^stateDiagram/, // In review --> Done
+    /^state/, // In review --> Done
     /^[^:"]*-->[^:"]*/,
     (names) => names.replace(/(?<=[\p{L}\p{N};]) (?=[\p{L}\p{N}#])/gu, encode),
   ],
-  [/^xychart/, /"[^"]*"|[^\s,"[\]]*[^\0-\x7f][^\s,"[\]]*/g, quote], // x-axis [一月, 二月]
-  // "end" alone closes a group, and is no name of a node.
-  [
-    /^(?:flowchart|graph)/,
-    /"[^"]*"|\bend\b(?!\s*;?$)|(?<=\S.*)\bend\b/g,
-    (text) => (text === 'end' ? 'End' : text),
-  ],
+  // Three signs cannot be written so: names of an axis need quotes, "end" closes a group, and an amount is a number.
+  [/^xychart/, /"[^"]*"|[^\s,"[\]]*[^\0-\x7f][^\s,"[\]]*/g, (text) => `"${text.replaceAll('"', '')}"`], // x-axis [一月, 二月]
+  [FLOWCHART, /(?<=[>|] *)end\b(?!\])|\bend(?=[[({]| +[-=<])/g, () => 'End'],
   [/^pie/, /(?<=: *)[$€£¥]?([\d.]+) *[$€£¥%]?$/g, (_, amount) => amount], // "Rent" : 980 €
 ];
 

@@ -26,7 +26,10 @@ test.each([
     ['Read "all" of it', 'plain', 'x'],
   ],
   ['flowchart TD\n A[fa:fa-car Drive] --> B', ['Drive', 'B']],
-  ['flowchart TD\n A -->|Yes| B(Ask Ann) --> end1((End))\n B --> C[f(x)]', ['Yes', 'Ask Ann', 'End', 'f(x)']],
+  [
+    'flowchart TD\n A -->|Yes| B(The end) -- no (never) --> end1((End))\n B --> C[f(x)]:::done',
+    ['Yes', 'The end', 'no (never)', 'End', 'f(x)'],
+  ],
   ['flowchart TD\n A[/"Input (x)"/] --> B>end]', ['Input (x)', 'end']],
   ['sankey-beta\n\nSalary (net),Rent,900', ['Salary (net) 900']],
   [
@@ -40,6 +43,8 @@ test.each([
   ['erDiagram\n PERSON ||--o{ BOOK : has read', ['has read', 'PERSON', 'BOOK']],
   ['timeline\n 08:00 : Breakfast\n 09:30 : Work : No mail', ['08:00', 'Breakfast', '09:30', 'No mail']],
   ['journey\n Flight 10:30: 3: Me', ['Flight 10:30']],
+  ['gantt\n dateFormat HH:mm\n 18:00 dinner :a, 18:00, 30m\n Tea :b, 19:00, 20:00', ['18:00 dinner', 'Tea']],
+  ['classDiagram\n class 动物 {\n +吃() void\n }', ['动物', '+吃() : void']],
   [
     'xychart-beta\n title 2026年销售\n x-axis [一月, "Feb, Mar"]\n y-axis "Income (k€)" 0 --> 10\n bar [1, 2]',
     ['2026年销售', '一月', 'Feb, Mar', 'Income (k€)'],

@@ -41,26 +41,21 @@ const CONFIG = {
     gridColor: '#88888866',
     critBkgColor: '#e5534b',
     critBorderColor: '#e5534b',
-    xyChart: { backgroundColor: 'transparent' },
+    // A line in the library's own pale color is hard to see.
+    xyChart: { backgroundColor: 'transparent', plotColorPalette: '#7d87e8, #f08a3c, #35ab93, #d8649f' },
   },
 };
 
 /** No icon fonts are installed. */
 const ICON = /\bfa[a-z]?:fa-[\w-]+ +(?=[\p{L}\p{N}])/gu;
-/** Of these kinds Mermaid accepts what it misreads, and shows only a part of a name, or two for one. */
-const MISREAD = /^\s*(?:mindmap|stateDiagram|sequenceDiagram|erDiagram|journey)/m;
 
-/**
- * Renders a diagram as SVG, as it is written where Mermaid can read it. One that is too large for its card becomes smaller,
- * and then scrolls.
- */
+/** Renders a diagram as SVG. One that is too large for its card becomes smaller, and then scrolls. */
 export async function drawDiagram(id: string, code: string, isDark: boolean): Promise<string> {
   const mermaid = await ensureMermaidInitialized(isDark ? 'dark' : 'neutral');
   // The theme "neutral" draws gray on gray.
   const config = isDark ? CONFIG : { ...CONFIG, theme: 'default' as const };
   const shown = code.replace(ICON, '').replace(/^([ \t]*timeline)[ \t]*$/m, '$1 TD'); // a text has room below
-  const isRead = !MISREAD.test(code) && (await mermaid.parse(shown, { suppressErrors: true }));
-  const drawing = mermaid.render(id, isRead ? shown : keepTexts(shown), { config }).catch(async (error) => {
+  const drawing = mermaid.render(id, keepTexts(shown), { config }).catch(async (error) => {
     await mermaid.parse(shown); // throws the reason in the words of the diagram
     throw error;
   });
