@@ -6,21 +6,22 @@ const encode = (text: string): string =>
   text.replace(/[^\p{L}\p{N}]/gu, (sign) => `#${sign.codePointAt(0)};`);
 const encodeBrackets = (text: string): string => text.replace(/[()[\]{}"]/g, encode);
 
-/** The label of a node. Its closing brackets are as many as its opening ones. */
-function encodeLabel(_: string, open: string, rest: string): string {
-  const text = rest.slice(0, -open.length);
+/** The label of a node, whose brackets are as many on both sides: "[(Data)]". */
+function encodeLabel(label: string): string {
+  const width = Math.min(label.search(/[^[({/\\]/), label.length - label.search(/[\])}/\\]*$/));
+  const text = label.slice(width, -width);
   const isQuoted = /^".*"$/.test(text);
   const safe = isQuoted ? text.replace(/(?<=.)\\?"(?=.)/g, '#quot;') : encodeBrackets(text);
-  return open + safe + rest.slice(-open.length);
+  return label.slice(0, width) + safe + label.slice(-width);
 }
 
 const FLOWCHART = /^(?:flowchart|graph)/;
 
 /** By the kind of diagram: texts as models write them, which Mermaid would read as signs, or as several names. */
-const TEXTS: [kind: RegExp, text: RegExp, write: (text: string, ...parts: [string, string]) => string][] = [
+const TEXTS: [kind: RegExp, text: RegExp, write: (text: string, part: string) => string][] = [
   [
     FLOWCHART, // A[f(x)] --> B["Read "urgent" mail"]
-    /(?<=[\p{L}\p{N}_] ?)([[({](?:[[({/](?=.*[\])}/][\])}]))?)([^|]+?[\])}])(?=\s*(?:$|[;&]|:::|[<xo]?[-=][-=.]))/gu,
+    /(?<=[\p{L}\p{N}_] ?)(?:\[[^|]+?\]|\([^|]+?\)|\{[^|]+?\})(?=\s*(?:$|[;&]|:::|[<xo]?[-=][-=.]))/gu,
     encodeLabel,
   ],
   [FLOWCHART, /\|[^|"]+\||-- [^|">]+ --/g, encodeBrackets], // A -->|calls save()| B

@@ -25,6 +25,10 @@ test.each([
     'flowchart LR\n A["Read \\"all\\" of it"] --> B["plain"] --> C(("x"))',
     ['Read "all" of it', 'plain', 'x'],
   ],
+  [
+    'flowchart TD\n A[Milk (1l) & eggs (6)] & B["Tea (green) & ham"] --> C(((Stop)))\n D["f(\'a\'); g"] --> E[a[0]]',
+    ['Milk (1l) & eggs (6)', 'Tea (green) & ham', 'Stop', "f('a'); g", 'a[0]'],
+  ],
   ['flowchart TD\n A[fa:fa-car Drive] --> B', ['Drive', 'B']],
   [
     'flowchart TD\n A -->|Yes| B(The end) -- no (never) --> end1((End))\n B --> C[f(x)]:::done',
