@@ -4,7 +4,7 @@ import { defineConfig } from 'vitest/config';
 import { workerFiles } from './scripts/worker-files.ts';
 
 const freshHome = './tests/support/fresh-home.ts';
-/** Named tests, as in `npm test -- sessions`, run on a quiet machine: they fail soon and are not repeated. */
+/** Named tests, as in `npm test -- sessions`, run on a quiet machine: they fail soon. */
 const isNarrowed = process.argv.slice(3).some((argument) => !argument.startsWith('-'));
 // Long timeouts, because a busy or small machine may be slow; a test that hangs is still found.
 const timeouts = {
@@ -51,11 +51,9 @@ export default defineConfig({
           name: 'stories',
           environment: 'node',
           include: ['tests/**/*.test.ts'],
-          setupFiles: ['./tests/support/fresh-tries.ts'],
           sequence: { groupOrder: 1 }, // after the unit tests, which would slow the windows down
           maxWorkers: 4, // each drives a browser of its own
           env: { PAGE_TIMEOUT_MS: isNarrowed ? '10000' : '30000' },
-          retry: isNarrowed ? 0 : 1, // a busy browser now and then misses a click; a real fault fails again
         },
       },
     ],

@@ -1,15 +1,22 @@
 import { writeSync } from 'node:fs';
 
-/** File descriptor to which this reporter writes a summary of the test results; test.mjs prints it at the end. */
+/** File descriptor to which this reporter writes the test results; test.mjs sums them up at the end. */
 export const RESULTS_DESCRIPTOR = 3;
 
 export default class ResultsReporter {
   onTestRunEnd(files, unhandledErrors) {
-    const tests = files.flatMap((file) => [...file.children.allTests()]);
-    const inState = (state) => tests.filter((test) => test.result().state === state).length;
+    const inState = (file, state) =>
+      [...file.children.allTests()].filter((test) => test.result().state === state).length;
     // A file that could not be loaded has no tests to count, and must not look like success.
-    const broken = files.filter((file) => file.errors().length > 0).length;
-    const failed = inState('failed') + broken + unhandledErrors.length;
-    writeSync(RESULTS_DESCRIPTOR, `${inState('passed')} passed, ${failed} failed`);
+    const failuresIn = (file) => inState(file, 'failed') + (file.errors().length > 0 ? 1 : 0);
+    const sum = (list, count) => list.reduce((total, file) => total + count(file), 0);
+    const stories = files.filter((file) => file.project.name === 'stories' && failuresIn(file) > 0);
+    const results = {
+      passed: sum(files, (file) => inState(file, 'passed')),
+      failed: sum(files, failuresIn) + unhandledErrors.length,
+      failedStories: sum(stories, failuresIn),
+      storyFiles: stories.map((file) => file.moduleId),
+    };
+    writeSync(RESULTS_DESCRIPTOR, JSON.stringify(results));
   }
 }

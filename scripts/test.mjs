@@ -15,10 +15,13 @@ const narrowed = process.argv.slice(2);
 await prepare();
 await installTools({ xvfb: 'Xvfb', xdotool: 'xdotool' }); // a screen, and hands for it
 const checked = narrowed.length > 0 || (await check());
-const { passed, summary } = await runTests();
+const results = await runTests(narrowed);
+if (narrowed.length === 0 && results?.failedStories > 0) await repeatStories(results);
 if (!checked) console.log('The check of types, code or format failed; what it found stands above the tests.');
-console.log(summary || 'The tests did not come to an end.');
-process.exitCode = checked && passed ? 0 : 1;
+console.log(
+  results ? `${results.passed} passed, ${results.failed} failed` : 'The tests did not come to an end.',
+);
+process.exitCode = checked && results?.passed > 0 && results.failed === 0 ? 0 : 1;
 
 /** The tests run even when a check has failed, so that one run reports everything that is wrong. */
 async function check() {
@@ -32,13 +35,21 @@ async function check() {
   return failures.length === 0;
 }
 
-async function runTests() {
+/** A busy browser now and then misses a click. A real fault fails again, in a new window on a quiet machine. */
+async function repeatStories(results) {
+  console.log('The files in which a window failed are tested once more.');
+  const again = await runTests(results.storyFiles);
+  if (!again) return;
+  const mended = results.failedStories - again.failed;
+  results.passed += mended;
+  results.failed -= mended;
+}
+
+/** Undefined when the tests did not come to an end. */
+async function runTests(files) {
   const reporters = ['--reporter=default', `--reporter=${join(root, 'scripts/test-results.mjs')}`];
-  const [command, ...args] = tool('vitest', 'run', ...reporters, ...narrowed);
+  const [command, ...args] = tool('vitest', 'run', ...reporters, ...files);
   const vitest = spawn(command, args, { cwd: root, stdio: ['inherit', 'inherit', 'inherit', 'pipe'] });
-  const [summary, [exitCode]] = await Promise.all([
-    text(vitest.stdio[RESULTS_DESCRIPTOR]),
-    once(vitest, 'exit'),
-  ]);
-  return { passed: exitCode === 0, summary };
+  const [results] = await Promise.all([text(vitest.stdio[RESULTS_DESCRIPTOR]), once(vitest, 'exit')]);
+  return results ? JSON.parse(results) : undefined;
 }

@@ -37,13 +37,8 @@ export interface ModelEndpoint {
   readonly openRequests: number;
   reply(...replies: Reply[]): void;
   replyTo(texts: RegExp, reply: Reply): void;
-  /** A snapshot of the replies and requests. Returns a function that restores it. */
-  takeSnapshot(): () => void;
   close(): Promise<void>;
 }
-
-/** All endpoints that this process has started and not closed. */
-export const openEndpoints = new Set<ModelEndpoint>();
 
 export type Reply = Answer | ((request: ModelRequest) => Answer | Promise<Answer>);
 
@@ -103,7 +98,7 @@ export async function startModelEndpoint({ delayMs = 0 } = {}): Promise<ModelEnd
   await once(server.listen(0, '127.0.0.1'), 'listening');
   const { port } = server.address() as AddressInfo;
 
-  const endpoint: ModelEndpoint = {
+  return {
     url: `http://127.0.0.1:${port}/v1`,
     apiKey,
     requests,
@@ -112,19 +107,9 @@ export async function startModelEndpoint({ delayMs = 0 } = {}): Promise<ModelEnd
     },
     reply: (...replies) => void scripted.push(...replies),
     replyTo: (texts, reply) => void rules.push({ texts, reply }),
-    takeSnapshot() {
-      const restores = [requests, scripted, rules].map((list: unknown[]) => {
-        const kept = [...list];
-        return () => list.splice(0, list.length, ...kept);
-      });
-      return () => restores.forEach((restore) => restore());
-    },
     async close() {
-      openEndpoints.delete(endpoint);
       server.closeAllConnections();
       await new Promise((resolve) => server.close(resolve));
     },
   };
-  openEndpoints.add(endpoint);
-  return endpoint;
 }
