@@ -21,7 +21,7 @@ const FLOWCHART = /^(?:flowchart|graph)/;
 const TEXTS: [kind: RegExp, text: RegExp, write: (text: string, part: string) => string][] = [
   [
     FLOWCHART, // A[f(x)] --> B["Read "urgent" mail"]
-    /(?<=[\p{L}\p{N}_] ?)(?:\[[^|]+?\]|\([^|]+?\)|\{[^|]+?\})(?=\s*(?:$|[;&]|:::|[<xo]?[-=][-=.]))/gu,
+    /(?<=[\p{L}\p{N}_] ?)(?:\[[^|]+?\]|\([^|]+?\)|\{[^|]+?\})(?=\s*(?:$|[;&]|:::|[<xo]?[-=~][-=.~]))/gu,
     encodeLabel,
   ],
   [FLOWCHART, /\|[^|"]+\||-- [^|">]+ --/g, encodeBrackets], // A -->|calls save()| B
