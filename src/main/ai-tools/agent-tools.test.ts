@@ -1,4 +1,4 @@
-import { mkdtempSync, renameSync } from 'node:fs';
+import { mkdtempSync, renameSync, symlinkSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
@@ -89,6 +89,7 @@ test.each<[name: string, args: Record<string, unknown>, isHarmless: boolean]>([
   ['write_file', { path: '~/.bashrc' }, false],
   ['write_file', { path: 'Garden/../../Tea.md' }, true], // which the tool refuses
   ['write_file', { path: '.marigrove/skills/tea/SKILL.md' }, false],
+  ['write_file', { path: 'Linked/skills/tea/SKILL.md' }, false],
   ['edit_file', { path: '1. Project/House/MOC.md' }, false],
   ['edit_file', { path: '🧠 Memory/fact/a.md' }, false],
   ['create_canvas', { title: 'Tea' }, true],
@@ -105,7 +106,9 @@ test.each<[name: string, args: Record<string, unknown>, isHarmless: boolean]>([
 ])(
   'that a model may make a call of %s %j unasked which it wrote as text is %j',
   async (name, args, isHarmless) => {
-    setVaultPath(makeVault({ 'Tea.md': '' }));
+    const vault = makeVault({ 'Tea.md': '', '.marigrove/skills/tea/SKILL.md': '' });
+    setVaultPath(vault);
+    symlinkSync(join(vault, '.marigrove'), join(vault, 'Linked'));
     setConfig('subagentEnabled', true);
     const session = await MarigroveSessionManager.create(mkdtempSync(join(tmpdir(), 'tools-')));
     const tools = [...getAgentTools({ ...run, session }), readNoteContentTool, saveMemoryTool];

@@ -15,6 +15,9 @@ test.each([
   ['grep x a.md & rm a.md', false],
   ['catalog', false],
   ['echo () ( rm a.md ); echo', false],
+  ['echo \\2>/dev/null\ntouch a.md', false],
+  [`echo \\\n# "\ntouch a.md\n# "`, false],
+  [`echo a\r#'\necho ' ; touch a.md ; echo ''`, false],
 ])('%j only reads: %s', (command, expected) => expect(onlyReads(command)).toBe(expected));
 
 const vault = makeVault({ '.marigrove/backups/a.md': '' });

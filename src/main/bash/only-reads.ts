@@ -9,10 +9,14 @@ const READS_ONLY =
 /** Redirections, substitutions and functions, wherever they stand. */
 const MAY_DO_MORE = /[<>`(]|\$\{/;
 
-/** Whether a command is known to write nothing. If in doubt, it is not. */
+/**
+ * Whether a command is known to write nothing. If in doubt, it is not: an operator counts also in quotes, which a shell may read
+ * otherwise than we do.
+ */
 export function onlyReads(command: string): boolean {
   const rest = command.replace(WITHOUT_EFFECT, '');
-  return !MAY_DO_MORE.test(rest) && splitCommands(rest).every((part) => READS_ONLY.test(part));
+  const parts = rest.split(/[;&|\n]/).map((part) => part.trim());
+  return !MAY_DO_MORE.test(rest) && parts.every((part) => !part || READS_ONLY.test(part));
 }
 
 /** All other actions of `find` may write anywhere. */
