@@ -34,11 +34,13 @@ test.each([
   'rm -rf /*',
   'rm -rf ..',
   'cd ~ && rm -rf *',
+  'cd && rm -rf *',
 ])('%j deletes the home folder', (command) => expect(whyOf(command)).toContain('home folder'));
 
 test.each([
   'ls -la ~ && du -sh ~/.local/share && cat ~/.bashrc',
   'rm -rf * && rm -f ~/Downloads/*.zip',
+  'cd && rm -f old.zip',
   'mv *.jpg Photos/ && rm -rf node_modules; ls /',
   'docker run --rm -v "$PWD":/data alpine ls /',
   `cd "${vault}" && grep -rn "Marigrove AI" . && ./marigrove\\ ai.sh`,

@@ -28,7 +28,7 @@ export function whyAlwaysAsk(command: string, folder = homedir()): Record<Langua
       zh: `此命令涉及存放 API Key 的文件夹：${data}`,
     };
   }
-  const said = plain.replace(/\$\{?HOME\b\}?/g, '~');
+  const said = plain.replace(/\$\{?HOME\b\}?/g, '~').replace(/\bcd(?=\s*[;&|\n])/g, 'cd ~ ');
   const pathsIn = (text: string) =>
     text.split(/[\s;&|]+/).map((word) => word && resolve(folder, expandHome(word.replace(/\*$/, ''))));
   const deleted = pathsIn(Array.from(said.matchAll(DELETION), ([, names = '']) => names).join(' '));
