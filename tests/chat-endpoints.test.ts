@@ -148,7 +148,7 @@ test('a small model gets through a day of notes, also after it has read and show
   const talk = await startConversation(app);
   const callOf = (name: string, args: object) =>
     `<tool_call>\n${JSON.stringify({ name, arguments: args })}\n</tool_call>`;
-  const menu = (content: string) => callOf('write_file', { path: 'Menu.html', content });
+  const menu = (content: string) => callOf('write_file', { path: 'Menu.md', content });
   writeFileSync(join(vault, 'API.md'), `# Calls\n\n${menu('Stones')}\n\n\`<function=bash>\`, [TOOL_CALLS]`);
   const example = `So:\n\n\`\`\`\n${menu('Stones')}\n\`\`\`\n\nThe program makes the file.`;
   const answers = [
@@ -157,14 +157,14 @@ test('a small model gets through a day of notes, also after it has read and show
     `I write it.\n${menu('<div class="card">Soup</div>')}\nIt is written.`,
     'Done.',
     example,
-    callOf('edit_file', { path: 'Menu.html', old_string: 'Soup', new_string: 'Bread' }),
+    callOf('edit_file', { path: 'Menu.md', old_string: 'Soup', new_string: 'Bread' }),
     'Changed.',
   ];
   model.replyTo(/menu|tool call/, () => answers.shift() ?? '');
   await talk.say('Write the menu', { context: { docRefs: ['API.md'] } });
   await talk.say('What does a tool call look like?');
   await talk.say('Change the menu');
-  expect(readFileSync(join(vault, 'Menu.html'), 'utf8')).toBe('<div class="card">Bread</div>');
+  expect(readFileSync(join(vault, 'Menu.md'), 'utf8')).toBe('<div class="card">Bread</div>');
   expect(await talk.read()).toEqual([
     'user: image | Write the menu',
     'assistant: read_note_content done',

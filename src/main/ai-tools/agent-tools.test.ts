@@ -86,7 +86,8 @@ test.each<[name: string, args: Record<string, unknown>, isHarmless: boolean]>([
   ['bash', { command: 'ls | head' }, true],
   ['bash', { command: 'find .' }, false],
   ['write_file', { path: 'Garden/Tea.md', content: 'Green' }, true],
-  ['write_file', { path: '~/.bashrc' }, false],
+  ['write_file', { path: 'json.py' }, false],
+  ['write_file', { path: '~/Tea.md' }, false],
   ['write_file', { path: 'Garden/../../Tea.md' }, true], // which the tool refuses
   ['write_file', { path: '.marigrove/skills/tea/SKILL.md' }, false],
   ['write_file', { path: 'Linked/skills/tea/SKILL.md' }, false],

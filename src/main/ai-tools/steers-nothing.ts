@@ -7,8 +7,9 @@ import { truePath } from '../vault/files/true-path';
 import { withSlashes } from '../vault/files/vault-path';
 
 /**
- * Whether a file lies in the vault, where it has backups, and tells later conversations nothing, as the notes of memories, the index
- * of a project and hidden files do. Both its own path and the place to which links lead have to be harmless.
+ * Whether a file is a note of the vault, where it has backups, and tells later conversations nothing, as the notes of memories, the
+ * index of a project and hidden ones do. Any other file may run one day: Python takes a "json.py" in its folder for its own. Both
+ * the path of the note and the place to which links lead have to be harmless.
  */
 export async function steersNothing(path: string): Promise<boolean> {
   const { valid, fullPath } = await resolveToolPath(path);
@@ -19,7 +20,7 @@ export async function steersNothing(path: string): Promise<boolean> {
     const file = plain(withSlashes(place));
     const isOutsideOrHidden = /^(?:[a-z]:|\/)|(?:^|\/)\./.test(file);
     const isMemory = file.startsWith(`${plain(getMemoryFolder())}/`);
-    return !isOutsideOrHidden && !isMemory && !/(?:^|\/)moc\.md$/.test(file);
+    return file.endsWith('.md') && !isOutsideOrHidden && !isMemory && !/(?:^|\/)moc\.md$/.test(file);
   });
 }
 

@@ -16,7 +16,7 @@ export interface AgentTool<Params = Record<string, unknown>> extends ToolDeclara
    */
   parallel?: boolean;
   /**
-   * Whether a call may be made unasked although it was only written as text: it reads, or changes what has a backup. `question`
+   * Whether a call may be made unasked although it was only written as text: it reads, or changes a note with backups. `question`
    * is what the person has asked. Without this, every such call needs consent.
    */
   isHarmless?(params: Params, question: string): boolean | Promise<boolean>;
