@@ -4,6 +4,7 @@ import { textToPutBack } from './rules';
 
 const line = (id: string, text = id) => `${JSON.stringify({ id, text })}\n`;
 const TALK = line('1', 'Anna') + line('2');
+const header = (id: string) => `{"type":"session","id":"${id}"}\n`;
 const [note, list, plan, talk, backup] = [
   'a.md',
   '.marigrove/folders.json',
@@ -24,6 +25,7 @@ test.each<[what: string, path: string, former: string, now: string | undefined, 
   ['one that has grown', talk, TALK, TALK + line('3'), undefined],
   ['one with its lines in another order', talk, TALK, line('1', 'Anna') + line('3') + line('2'), undefined],
   ['one that was rewritten', talk, TALK, line('1', 'Marianne') + line('2') + line('3'), TALK + line('3')],
+  ['one with another id in its header', talk, header('a') + TALK, header('b') + TALK, header('a') + TALK],
   ['one that lacks a line', talk, TALK, line('1', 'Anna'), TALK],
   ['one with broken lines', talk, TALK, TALK.replaceAll('"', '_'), TALK],
 ])('%s', (_what, path, former, now, text) => {

@@ -65,11 +65,10 @@ export function joinConversation(former: Buffer, now: Buffer): Buffer | undefine
   const found = now.toString().split('\n');
   const present = new Set(found);
   if (known.every((line) => present.has(line))) return undefined; // in another order
-  const idOf = (line: string) => parseRecord(line)?.id;
-  const ids = new Set(known.map(idOf));
+  const ids = new Set(known.map((line) => parseRecord(line)?.id));
   const added = found.filter((line) => {
-    const id = idOf(line);
-    return typeof id === 'string' && !ids.has(id);
+    const { type, id } = parseRecord(line) ?? {};
+    return type !== 'session' && typeof id === 'string' && !ids.has(id); // a second header would give it another id
   });
   return Buffer.from([...known, ...added].map((line) => `${line}\n`).join(''));
 }
