@@ -367,6 +367,14 @@ open('a.md', 'w').write(text + '!')`;
     expect((await readCanvas('trip'))?.content.trim()).toBe('Oslo and Bergen');
   });
 
+  test('the list has all conversations, though a running command has cleared the vault', async () => {
+    const running = run('rm -r .mari*; echo > on; sleep 1');
+    await untilStarted();
+    const list = await answerRequest({} as DesktopWindow, IPC_CHANNELS.CONVERSATION_LIST, []);
+    expect(list).toHaveLength(2);
+    await running;
+  });
+
   test('what a person deletes by hand while a server of the agent runs stays deleted', async () => {
     await run('rm -r .mari*/canvas; sleep 30 &> /dev/null &');
     expect(ownFiles()).toEqual(OWN);

@@ -17,8 +17,8 @@ import { scriptUrl } from './snapshot-worker?worker-file';
 
 const MARK = 'command-running';
 
-/** Whoever lists the conversations after a start does not wait longer for those that a command has taken. */
-const MAX_START_MS = 5000;
+/** Whoever lists the conversations does not wait longer for those that a command has taken. */
+const MAX_LIST_MS = 5000;
 
 /** After the last command the snapshot is deleted, which would hold the room of deleted pictures. */
 const IDLE_MS = 10 * 60_000;
@@ -58,9 +58,9 @@ export const beginWork = async (rights: Rights): Promise<EndWork | undefined> =>
 /** Reads the files ahead, while a model still writes its command: in a large vault the first snapshot takes seconds. */
 export const prepareGuard = (): void => guard?.prepare();
 
-/** Resolves when the conversations are back that a command had deleted while the program was killed. */
+/** Resolves when the conversations are back that a command has deleted, which still runs or was killed with the program. */
 export const conversationsAreBack = async (): Promise<void> => {
-  if (guard) await endsWithin(MAX_START_MS, guard.started);
+  if (guard) await endsWithin(MAX_LIST_MS, guard.started.then(guard.bringBack));
 };
 
 /** For whoever opens a file of the program that a running command may have taken. False when no command runs. */
