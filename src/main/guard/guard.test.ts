@@ -605,9 +605,10 @@ describe('work that nobody sees end', () => {
       CREATE TABLE texts (hash TEXT PRIMARY KEY, text BLOB NOT NULL, base TEXT);
       CREATE TABLE notes (path TEXT PRIMARY KEY, hash TEXT NOT NULL, mode INTEGER NOT NULL, time REAL NOT NULL);
       INSERT INTO texts VALUES ('1', CAST('Taken' AS BLOB), NULL), ('2', CAST(', tôo' AS BLOB), '1');
-      INSERT INTO notes VALUES ('b.md', '1', 384, 0), ('c.md', '2', 384, 0)`);
+      INSERT INTO notes VALUES ('b.md', '1', 384, 0), ('c.md', '2', 384, 0), ('1.jpg', 'file-7-5-0.1', 384, 0)`);
     db.close();
+    putFiles(folder, { 'files/file-7-5-0.1.copy': 'Photo' });
     close = startGuard(vault);
-    await expect.poll(backups).toEqual(expect.arrayContaining(['Taken', 'Taken, tôo']));
+    await expect.poll(backups).toEqual(expect.arrayContaining(['Photo', 'Taken', 'Taken, tôo']));
   });
 });

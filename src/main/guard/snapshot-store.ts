@@ -1,5 +1,15 @@
 import { hash } from 'node:crypto';
-import { closeSync, existsSync, mkdirSync, openSync, readFileSync, rmSync, statSync } from 'node:fs';
+import {
+  closeSync,
+  existsSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+} from 'node:fs';
 import { dirname, join } from 'node:path';
 
 import Database from 'better-sqlite3';
@@ -57,7 +67,7 @@ export function openStore(vault: string, folder: string) {
   db.exec(`CREATE TABLE IF NOT EXISTS files (
     path TEXT, hash TEXT, state TEXT, mode INTEGER, text BLOB, PRIMARY KEY (path, hash)
   )`);
-  takeInEarlier(db, join(folder, 'notes.db'));
+  takeInEarlier(db, join(folder, 'notes.db'), largeFolder);
   for (const parent of [folder, dirname(folder), dirname(dirname(folder))]) flushFolderSync(parent);
 
   const rows = db.prepare<[], KnownFile & { path: string }>('SELECT path, hash, state, mode FROM files');
@@ -162,9 +172,17 @@ export function openStore(vault: string, folder: string) {
 }
 
 /** Migration: an earlier version was killed while a command ran, and has left its snapshot. */
-function takeInEarlier(db: Database.Database, file: string): void {
+function takeInEarlier(db: Database.Database, file: string, largeFolder: string): void {
   if (!existsSync(file)) return;
   db.prepare('ATTACH ? AS earlier').run(file);
+  const takeLarge = db.prepare(
+    'INSERT INTO files SELECT path, ?, ?, mode, NULL FROM earlier.notes WHERE hash = ?',
+  );
+  for (const name of readdirSync(largeFolder)) {
+    const state = stateOf(join(largeFolder, name)) ?? '';
+    renameSync(join(largeFolder, name), join(largeFolder, state.replaceAll(':', '-')));
+    takeLarge.run(LARGE + state, state, name.replace(/\.(?:copy|clone)$/, ''));
+  }
   // Of a long text that had grown only the new part was stored, and the hash of the text before it as "base".
   db.exec(`
     WITH RECURSIVE whole (path, hash, mode, time, text, base) AS (
