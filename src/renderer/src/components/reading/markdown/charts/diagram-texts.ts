@@ -28,15 +28,21 @@ const TEXTS: [kind: RegExp, text: RegExp, write: (text: string, part: string) =>
   [/^(?:mindmap|quadrant|state)/, /(?<=\S |[^\0-\x7f])\([^()"]*\)|\(\)/g, encode], // Flights (book early), 光反应(类囊体)
   [/^sequence/, /(?<=: .*)[#;](?=.)(?!.*->)/g, encode], // A->>B: Order #12; thanks
   [/^(?:timeline|journey|gantt)/, /(?<=\d):(?=\d\d[^,]*:)/g, encode], // 08:00 : Breakfast
+  [/^gantt/, /(?<=\S):(?= [^,:]* :)/g, encode], // Rest: cover with foil :t3, 15:00, 45m
   [/^erDiagram/, /(?<= : )[^"\s][^"]*\S$/g, encode], // PERSON ||--o{ BOOK : has read
   [
     /^state/, // In review --> Done
     /^[^:"]*-->[^:"]*/,
     (names) => names.replace(/(?<=[\p{L}\p{N};]) (?=[\p{L}\p{N}#])/gu, encode),
   ],
-  // Three signs cannot be written so: names of an axis need quotes, "end" closes a group, and an amount is a number.
-  [/^xychart/, /"[^"]*"|[^\s,"[\]]*[^\0-\x7f][^\s,"[\]]*/g, (text) => `"${text.replaceAll('"', '')}"`], // x-axis [一月, 二月]
+  // Some cannot be written so: names of an axis or a branch need quotes, "end" closes a group, and an amount is a number.
+  [
+    /^(?:xychart|gitGraph)/, // x-axis [一月, 二月]
+    /"[^"]*"|[^\s,"[\]]*[^\0-\x7f][^\s,"[\]]*/g,
+    (text) => `"${text.replaceAll('"', '')}"`,
+  ],
   [FLOWCHART, /(?<=[>|] *)end\b(?!\])|\bend(?=[[({]| +[-=<])/g, () => 'End'],
+  [/^sankey/, /[\u{80}-\u{fffff}]/gu, (letter) => `{u${letter.codePointAt(0)!.toString(16)}}`], // see showLetters
   [/^pie/, /(?<=: *)[$€£¥]?([\d.]+) *[$€£¥%]?$/g, (_, amount) => amount], // "Rent" : 980 €
 ];
 
@@ -50,3 +56,9 @@ export function keepTexts(code: string): string {
     .map((line) => (line.length > LONGEST_LINE || /^\s*%%/.test(line) ? line : keep(line)))
     .join('\n');
 }
+
+/** A Sankey diagram takes only the letters of English. The others are numbers until it is drawn, but never signs of markup. */
+export const showLetters = (svg: string): string =>
+  svg.replace(/\{u([89a-f][\da-f]|[1-9a-f][\da-f]{2,4})\}/g, (_, number: string) =>
+    String.fromCodePoint(parseInt(number, 16)),
+  );

@@ -35,7 +35,14 @@ test.each([
     ['Yes', 'The end', 'no (never)', 'End', 'f(x)'],
   ],
   ['flowchart TD\n A[/"Input (x)"/] --> B>end]', ['Input (x)', 'end']],
-  ['sankey-beta\n\nSalary (net),Rent,900', ['Salary (net) 900']],
+  [
+    'sankey-beta\n\n工资 (净),Müll 🛋,900\n工资 (净),{u3c}b{u003e},1',
+    ['工资 (净) 901', 'Müll 🛋 900', '{u3c}b{u003e} 1'],
+  ],
+  [
+    'gitGraph\n commit\n branch feature/登录\n commit id: "修复"\n checkout main\n merge feature/登录',
+    ['feature/登录', '修复'],
+  ],
   [
     'stateDiagram-v2\n [*] --> In review\n In review --> Done (paid) : all is ok\n state "On hold" as h',
     ['In review', 'Done (paid)', 'all is ok', 'On hold'],
@@ -47,7 +54,10 @@ test.each([
   ['erDiagram\n PERSON ||--o{ BOOK : has read', ['has read', 'PERSON', 'BOOK']],
   ['timeline\n 08:00 : Breakfast\n 09:30 : Work : No mail', ['08:00', 'Breakfast', '09:30', 'No mail']],
   ['journey\n Flight 10:30: 3: Me', ['Flight 10:30']],
-  ['gantt\n dateFormat HH:mm\n 18:00 dinner :a, 18:00, 30m\n Tea :b, 19:00, 20:00', ['18:00 dinner', 'Tea']],
+  [
+    'gantt\n dateFormat HH:mm\n 18:00 dinner :a, 18:00, 30m\n Rest: no mail :b, 19:00, 20:00\n Tea: 20:00, 1h',
+    ['18:00 dinner', 'Rest: no mail', 'Tea'],
+  ],
   ['classDiagram\n class 动物 {\n +吃() void\n }', ['动物', '+吃() : void']],
   [
     'xychart-beta\n title 2026年销售\n x-axis [一月, "Feb, Mar"]\n y-axis "Income (k€)" 0 --> 10\n bar [1, 2]',
