@@ -78,9 +78,10 @@ function checkerFor(series: Part, option: Part): Check | undefined {
     const axis = [option[name]].flat()[numberOr(series[`${name}Index`], 0)];
     return isRecord(axis) ? (axis.type ?? (axis.data ? 'category' : 'value')) : 'category';
   });
+  if (type === 'heatmap') axes.push('value');
   return (value, column, columns) => {
     const axis = columns > 1 ? axes[column] : 'value';
-    if (axis === 'category' || isNumber(value)) return undefined;
+    if (!axis || axis === 'category' || isNumber(value)) return undefined; // behind the axes points may have a name
     return axis === 'time' ? (DATE.test(String(value)) ? undefined : 'date') : 'number';
   };
 }

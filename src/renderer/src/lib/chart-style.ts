@@ -48,7 +48,7 @@ export function makeChartStyle(theme: ChartTheme, language: Language) {
       feature: { saveAsImage: { backgroundColor: cardBg } },
     },
     tooltip: { backgroundColor: cardBg, borderColor, textStyle: text, confine: true },
-    visualMap: { textStyle: faint },
+    visualMap: { textStyle: faint, calculable: true }, // without its handles a scale has no numbers
     timeline: { label: faint, lineStyle: { color: axisLineColor }, controlStyle: faint },
     calendar: {
       itemStyle: { color: 'transparent', borderColor },

@@ -79,7 +79,7 @@ function placeBelow(chart: Part): Part & { bottom: number } {
   };
   const parts = {
     ...place('legend', 32, { type: 'scroll' }),
-    ...place('visualMap', 48),
+    ...place('visualMap', 56),
     ...place('dataZoom', 40, { left: 40, right: 40, height: 24 }),
   };
   return { ...parts, bottom };
