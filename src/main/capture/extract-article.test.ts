@@ -95,8 +95,8 @@ test.each([
   ],
   [
     'words that only styles keep apart',
-    `<main>${about}<div><span>Room 12</span><span>140.00</span> <b>H</b><span>ello</span></div><div><span>We</span><!----><app-day>closed</app-day><span> </span><span>now</span>, 5<wbr>000</div><div><label>41</label><input><label>42</label></div></main>`,
-    /reader\.\s+Room 12 140\.00 \*\*H\*\*ello\s+We closed now, 5000\s+41 42$/,
+    `<main>${about}<div><span>Room 12</span><span>140.00</span> <b>H</b><span>ello</span></div><div><span>We</span><!----><app-day>closed</app-day><span> </span><span>now</span>, 5<wbr>000</div><div><label>41</label><input><label>42</label></div><div><i>5°</i><i>-1°</i></div></main>`,
+    /reader\.\s+Room 12 140\.00 \*\*H\*\*ello\s+We closed now, 5000\s+41 42\s+\*5°\* \*\\-1°\*$/,
   ],
   [
     'a table with two rows of headings',

@@ -8,8 +8,8 @@ const BLOCKS =
 /** What its own style strikes through. No mark can stand around cells and points of a list, only in them. */
 const STRUCK =
   '[style*=line-through]:not(table, thead, tbody, tr, ul, ol), :is([style*=line-through], del, s, strike) :is(td, th, li)';
-/** Two words, or an amount and its currency, unlike a first letter that is a part of its own: "<b>H</b><i>ello</i>". */
-const NEW_WORD = /^(?!\p{L}\|\p{Ll})[^]*[\p{L}\p{N}€%°]\|[\p{L}\p{N}\p{Sc}]/u;
+/** Two words or amounts, also below zero, unlike a first letter that is a part of its own: "<b>H</b><i>ello</i>". */
+const NEW_WORD = /^(?!\p{L}\|\p{Ll})[^]*[\p{L}\p{N}€%°]\|(?:[\p{L}\p{N}\p{Sc}]|[-−]\d)/u;
 /** The digits of cents, a power or a footnote, but neither the "st" of "1st" nor small print. */
 const RAISED = /^(?:[^\p{L}[]|[knx])+$/u;
 const TEXT_NODE = 3;
@@ -155,7 +155,7 @@ function separateWords(body: PageElement): void {
   for (const part of body.querySelectorAll('*')) {
     const before = part.previousSibling;
     if (!before || part.matches('sub')) continue;
-    const edge = `${before.textContent.slice(-2)}|${part.textContent.slice(0, 1)}`;
+    const edge = `${before.textContent.slice(-2)}|${part.textContent.slice(0, 2)}`;
     const isInText = before.nodeType === TEXT_NODE || part.matches('sup'); // "2" and a small "49"
     const isNew = (isInText ? /[\p{Ll}\d]\|\d/u : NEW_WORD).test(edge);
     if ((part.matches('label, button') || isNew) && !part.closest('pre, code')) part.before(' ');
