@@ -44,6 +44,25 @@ test('no animation of a chart goes on for ever by itself', () => {
   });
 });
 
+test('the texts of a chart have the color of its ground, but those on a ground of their own keep theirs', () => {
+  const [white, size] = [{ color: '#fff', fontSize: 12 }, { fontSize: 12 }];
+  const tooltip = { backgroundColor: '#000', textStyle: white, renderMode: 'richText' };
+  const badge = { backgroundColor: 'green', ...white };
+  const bars = { type: 'bar', itemStyle: { color: 'red' } };
+  const option = (text: object) => ({
+    tooltip,
+    textStyle: text,
+    legend: { textStyle: text },
+    xAxis: [{ axisLabel: text }],
+    series: [
+      { ...bars, label: text },
+      { ...bars, label: badge },
+      { type: 'gauge', detail: text, title: text },
+    ],
+  });
+  expect(sanitizeOption(option(white))).toEqual(option(size));
+});
+
 test('the zoom changes in rounded steps and stays within its limits', () => {
   expect([1, 1.2, 2.9].map((scale) => zoomBy(scale, 0.2))).toEqual([1.2, 1.4, 3]);
   expect([1, 0.6].map((scale) => zoomBy(scale, -0.2))).toEqual([0.8, 0.5]);

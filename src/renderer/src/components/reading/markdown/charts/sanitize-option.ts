@@ -14,24 +14,32 @@ const SETTINGS = new Map<string, object>([
   ['keyframeAnimation', { loop: false }],
 ]);
 const WAVES_UNDER_POINTER = { showEffectOn: 'emphasis' };
+/** Texts without a ground of their own. Their color was chosen for another page, e.g. white for a dark one. */
+const TEXT = /(?:label|textStyle|axisName|title|detail)$/i;
 
 /**
  * Sanitizes a chart option: no HTML (XSS), which the chart library would write into tooltips and into its table of data; no
- * functions, which in JSON are only text; and no animations of its own, which may be endless.
+ * functions, which in JSON are only text; no animations of its own, which may be endless; and no colors of texts that may not
+ * be seen on their ground.
  */
-export const sanitizeOption = (option: object): object => clean(option, false) as object;
+export const sanitizeOption = (option: object): object => clean(option, '', false) as object;
 
-function clean(value: unknown, isTooltip: boolean): unknown {
+function clean(value: unknown, name: string, isTooltip: boolean): unknown {
   if (typeof value === 'string')
     return isTooltip ? value.replace(LINE_BREAK, '\n').replace(ANY_TAG, '') : value;
-  if (Array.isArray(value)) return value.map((entry) => clean(entry, isTooltip));
+  if (Array.isArray(value)) return value.map((entry) => clean(entry, name, isTooltip));
   if (!isRecord(value)) return value;
+  const isPlainText = TEXT.test(name) && !isTooltip && !value.backgroundColor;
   const entries = Object.entries(value).filter(
-    ([key, entry]) => key !== 'dataView' && !key.startsWith('animation') && !isFunctionText(key, entry),
+    ([key, entry]) =>
+      key !== 'dataView' &&
+      !key.startsWith('animation') &&
+      !isFunctionText(key, entry) &&
+      !(key === 'color' && isPlainText),
   );
   const cleaned = entries.map(([key, entry]) => [
     key,
-    withSettings(clean(entry, isTooltip || key === 'tooltip'), SETTINGS.get(key)),
+    withSettings(clean(entry, key, isTooltip || key === 'tooltip'), SETTINGS.get(key)),
   ]);
   return { ...Object.fromEntries(cleaned), ...(value.type === 'effectScatter' && WAVES_UNDER_POINTER) };
 }
