@@ -35,15 +35,19 @@ const TEXTS: [kind: RegExp, text: RegExp, write: (text: string, part: string) =>
     /^[^:"]*-->[^:"]*/,
     (names) => names.replace(/(?<=[\p{L}\p{N};]) (?=[\p{L}\p{N}#])/gu, encode),
   ],
-  // Some cannot be written so: names of an axis or a branch need quotes, "end" closes a group, and an amount is a number.
+  // Some cannot be written so: an amount is a number, names of an axis or a branch need quotes, and "end" closes a group.
   [
-    /^(?:xychart|gitGraph)/, // x-axis [一月, 二月]
-    /"[^"]*"|[^\s,"[\]]*[^\0-\x7f][^\s,"[\]]*/g,
+    /^(?:pie|xychart)/, // "Rent" : 980 €, line [-4°C, 5°C]
+    /(?<=" *: *|^\s*(?:bar|line)\b.*[[,] *)[$€£¥]?(-?[\d.]+) *(?:[$€£¥%]|°[CF]?)?(?=$|[,\]])/g,
+    (_, amount) => amount,
+  ],
+  [
+    /^(?:xychart|gitGraph)/, // title Städte (2026), x-axis [São Paulo, 北京], branch 功能
+    /"[^"]*"|(?<=^\s*title +|[[,] *)(?=[^,\]]*\p{L})[^\s,\]][^,\]]*|[^\s,"[\]]*[^\0-\x7f][^\s,"[\]]*/gu,
     (text) => `"${text.replaceAll('"', '')}"`,
   ],
   [FLOWCHART, /(?<=[>|] *)end\b(?!\])|\bend(?=[[({]| +[-=<])/g, () => 'End'],
   [/^sankey/, /[\u{80}-\u{fffff}]/gu, (letter) => `{u${letter.codePointAt(0)!.toString(16)}}`], // see showLetters
-  [/^pie/, /(?<=: *)[$€£¥]?([\d.]+) *[$€£¥%]?$/g, (_, amount) => amount], // "Rent" : 980 €
 ];
 
 /** Keeps the texts of a diagram from being read as its signs. */

@@ -60,16 +60,19 @@ test.each([
   ],
   ['classDiagram\n class 动物 {\n +吃() void\n }', ['动物', '+吃() : void']],
   [
-    'xychart-beta\n title 2026年销售\n x-axis [一月, "Feb, Mar"]\n y-axis "Income (k€)" 0 --> 10\n bar [1, 2]',
-    ['2026年销售', '一月', 'Feb, Mar', 'Income (k€)'],
+    'xychart-beta\n title Städte (2026)\n x-axis [São Paulo, 北京, "Bonn, Köln"]\n y-axis "Income (k€)" 0 --> 10\n bar [1 €, $2, 3%]',
+    ['Städte (2026)', 'São Paulo', '北京', 'Bonn, Köln', 'Income (k€)'],
   ],
-  ['pie\n "Rent (flat)" : 75 €\n "Food" : $25', ['Rent (flat)', '75%', 'Food', '25%']],
+  ['pie\n "Rent (flat): 3h, 2m" : 75 €\n "Food" : $25', ['Rent (flat): 3h, 2m', '75%', 'Food', '25%']],
 ])('%s keeps its words', async (code, words) => {
   expect(await draw(code)).toEqual(expect.arrayContaining(words));
 });
 
-test('a price with a comma is no number, and is not guessed', async () => {
-  await expect(draw('pie\n "Rent" : 1,200 €')).rejects.toThrow(/Unexpected character/);
+test.each([
+  ['a price with a comma', '1,200 €'],
+  ['a short form', '1.2k'],
+])('%s is no number, and is not guessed', async (_, amount) => {
+  await expect(draw(`pie\n "Rent" : ${amount}`)).rejects.toThrow(/line 2/);
 });
 
 test('a diagram has the theme of the window, not one that was written for another page', async () => {
