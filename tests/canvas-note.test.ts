@@ -101,7 +101,9 @@ test('a canvas stays one note, wherever a person files it, and another letter ge
     'Mine: a week in Paris',
   ]);
 
-  expect(await call('create_canvas', { title: 'Trip', content: 'To Oslo' })).toContain('saved as Summer.md');
+  expect(await call('create_canvas', { title: 'Trip', content: 'To Oslo' })).toContain(
+    'choose another title',
+  );
   const { identifier } = await call('create_canvas', { title: 'Trip to Oslo', content: 'To Oslo' });
   expect(await click(identifier)).toBe('Trip to Oslo.md');
   await call('update_canvas', { identifier, content: 'By train' });

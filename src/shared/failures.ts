@@ -518,11 +518,11 @@ export const FAILURES = {
     zh: 'AI 尚未看到此文件现在的全部内容，因此没有写入',
   }),
   notAFolder: row('Path is not a directory', { en: 'This is not a folder', zh: '此路径不是文件夹' }),
-  canvasIsSaved: row(
-    'this canvas is saved as {path}. For another text choose another title. To change this one use update_canvas: {id}',
+  canvasIsThere: row(
+    'there is a canvas with this title already. For another text choose another title. To change that one use update_canvas: {id}',
     {
-      en: 'A canvas with this title is saved as {path} already, so nothing was written',
-      zh: '同名画布已保存为 {path}，因此没有写入',
+      en: 'There is a canvas with this title already, so nothing was written',
+      zh: '已有同名画布，因此没有写入',
     },
   ),
   movedSinceSeen: row(

@@ -33,8 +33,8 @@ const isOf =
     meta.conversationId === conversationId;
 
 /**
- * Replaces a draft of the same conversation that has this identifier and this title; its versions stay. If that is saved, this is
- * refused: it may be meant, or another text. Any other canvas is left alone, and the new one becomes "plan-2".
+ * Replaces nothing. Where the same conversation has a canvas with this identifier and this title, this is refused: that may be meant,
+ * or another text. Beside any other canvas the new one becomes "plan-2".
  */
 export const createCanvas = (params: Partial<CanvasCreateParams>, isOwn?: IsOwn): Promise<CanvasRecord> =>
   change(async (folder) => {
@@ -45,7 +45,8 @@ export const createCanvas = (params: Partial<CanvasCreateParams>, isOwn?: IsOwn)
     if (!isFileStem(wanted)) throw new Error(`"${wanted}" cannot be the identifier of a canvas`);
     const owner = conversationId || 'unknown';
     const isSame: IsOwn = (canvas) => canvas.meta.title === title && (isOwn ?? isOf(owner))(canvas);
-    const { id, replaced } = await placeFor(folder, wanted, isSame);
+    const { id, isThere } = await placeFor(folder, wanted, isSame);
+    if (isThere) throw errorOf(FAILURES.canvasIsThere, { id });
     const now = new Date().toISOString();
     const canvas: CanvasRecord = {
       id,
@@ -53,9 +54,6 @@ export const createCanvas = (params: Partial<CanvasCreateParams>, isOwn?: IsOwn)
       content,
       relativePath: `${id}.md`,
     };
-    const note = replaced && (await findNote(replaced));
-    if (note) throw errorOf(FAILURES.canvasIsSaved, { id, path: pathInVault(note.path) });
-    if (replaced) await requireSeen(folder, id, replaced.content);
     await store(folder, canvas, 'ai');
     // The agent may go on calling the new one by the identifier that it has asked for.
     if (id !== wanted) forgetSeen(canvasPath(folder, wanted));
@@ -71,8 +69,8 @@ export async function ownIdentifier(
   if (!conversationId || !isFileStem(identifier)) return identifier;
   const folder = await getCanvasDir();
   for (const mayBe of [isOwn, isOf(conversationId)]) {
-    const { id, replaced } = mayBe ? await placeFor(folder, identifier, mayBe) : {};
-    if (id !== undefined && replaced) return id;
+    const { id, isThere } = mayBe ? await placeFor(folder, identifier, mayBe) : {};
+    if (id !== undefined && isThere) return id;
   }
   return identifier;
 }
@@ -248,8 +246,8 @@ function freeIdentifier(folder: string): string {
 async function placeFor(folder: string, identifier: string, isOwn: IsOwn) {
   for (let number = 1; ; number++) {
     const id = number === 1 ? identifier : `${identifier}-${number}`;
-    const replaced = await readCanvasFile(folder, id);
-    const isFree = !existsSync(canvasPath(folder, id));
-    if (isFree || (replaced && isOwn(replaced))) return { id, replaced };
+    const canvas = await readCanvasFile(folder, id);
+    if (canvas && isOwn(canvas)) return { id, isThere: true };
+    if (!existsSync(canvasPath(folder, id))) return { id, isThere: false };
   }
 }

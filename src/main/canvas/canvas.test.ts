@@ -149,10 +149,12 @@ test('a conversation gets its own canvases, the newest last', async () => {
   expect(await ask(IPC_CHANNELS.CANVAS_LIST, 'unknown')).toHaveLength(1);
 });
 
-test('a new canvas replaces nothing but a draft of the same conversation with the same title', async () => {
+test('a new canvas replaces none, whether that is saved or not', async () => {
   const letter = { title: 'To Anna', identifier: 'letter' };
   await create({ ...letter, conversationId: 'a', content: 'Dear Anna' });
-  expect(await create({ ...letter, conversationId: 'a', content: 'Dear Anna!' })).toMatchObject(letter);
+  const again = () => create({ ...letter, conversationId: 'a', content: 'Dear Ben' });
+  const isThere = 'choose another title. To change that one use update_canvas: letter';
+  await expect(again()).rejects.toThrow(isThere);
   const second = { identifier: 'letter-2', hint: expect.stringContaining('"letter-2"') };
   expect(await create({ ...letter, conversationId: 'b', content: 'Hi' })).toMatchObject(second);
   const toBen = { ...letter, title: 'To Ben', conversationId: 'a', content: 'Dear Ben' };
@@ -167,8 +169,8 @@ test('a new canvas replaces nothing but a draft of the same conversation with th
   const publish = async (identifier: string) => (await call(publishCanvasTool, { identifier })).publishedPath;
   const notes = [await publish('letter'), await publish('letter-2'), await publish('letter-3')];
   expect(notes).toEqual(['To Anna.md', 'To Anna 2.md', 'To Ben.md']);
-  await expect(create({ ...letter, conversationId: 'a' })).rejects.toThrow('is saved as To Anna.md');
-  expect(notes.map((path) => readBody(read(String(path))))).toEqual(['Dear Anna!', 'Hi', 'Dear Ben']);
+  await expect(again()).rejects.toThrow(isThere);
+  expect(notes.map((path) => readBody(read(String(path))))).toEqual(['Dear Anna', 'Hi', 'Dear Ben']);
   const meant = ['a', 'b', 'c'].map((conversation) => ownIdentifier('letter', conversation));
   expect(await Promise.all(meant)).toEqual(['letter', 'letter-2', 'letter']);
 });
@@ -293,8 +295,7 @@ test('what people wrote into a canvas, and a damaged list of versions, are kept'
   putFiles(folder(), { 'a.md': edited, '.versions/a/manifest.json': '[{"timestamp":' });
   expect(await versionsOf('a')).toEqual([]);
 
-  await create({ title: 'A', identifier: 'a', content: 'two' });
-  await create({ title: 'A', identifier: 'a', content: 'three' });
+  for (const content of ['two', 'three']) await call(updateCanvasTool, { identifier: 'a', content });
   expect(backups()).toEqual([edited]);
   expect(await versionsOf('a')).toHaveLength(2);
   const names = readdirSync(join(folder(), '.versions/a'));
