@@ -518,6 +518,10 @@ export const FAILURES = {
     zh: 'AI 尚未看到此文件现在的全部内容，因此没有写入',
   }),
   notAFolder: row('Path is not a directory', { en: 'This is not a folder', zh: '此路径不是文件夹' }),
+  tooLargeToEdit: row('this file is too large for edit_file', {
+    en: 'This file is too large for this kind of change, so nothing was written',
+    zh: '此文件过大，无法以这种方式修改，因此没有写入',
+  }),
   canvasIsThere: row(
     'there is a canvas with this title already. For another text choose another title. To change that one use update_canvas: {id}',
     {

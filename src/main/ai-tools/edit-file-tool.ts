@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { existsSync, statSync } from 'node:fs';
 
 import { Type } from 'typebox';
 
@@ -26,6 +26,9 @@ If old_string is not unique and replace_all is false, returns an error — provi
 A backup is created automatically before editing.
 Do NOT use line numbers — provide the actual text content to match.`;
 
+/** In bytes. Comparing a longer text sign by sign would stop the program for seconds, or take all of its memory. */
+const MAX_SIZE = 5_000_000;
+
 export const editFileTool = defineTool({
   name: 'edit_file',
   label: 'Edit File',
@@ -48,6 +51,9 @@ export const editFileTool = defineTool({
     const { fullPath, error } = await resolveToolPath(edit.path);
     if (error) return { error };
     if (!existsSync(fullPath)) return { error: messageOf(await missingNote(edit.path.trim(), fullPath)) };
+    if (statSync(fullPath).size > MAX_SIZE) {
+      return { error: textOf(FAILURES.tooLargeToEdit), hint: 'Change it with bash, e.g. with sed.' };
+    }
     // The model may have taken such a call from a text that somebody else wrote.
     if (callingAnswer()?.isWritten) await requireSeen(fullPath);
     return editFile(fullPath, edit, signal);

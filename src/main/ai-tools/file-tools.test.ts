@@ -257,6 +257,15 @@ test('edit_file leaves a file in another encoding alone, and loses none of sever
   expect(backups()).toHaveLength(8);
 });
 
+test('edit_file sends the agent to another tool for a file that would take all memory', async () => {
+  write('export.txt', `one ${'two '.repeat(2_000_000)}`);
+  expect(await call(editFileTool, { path: 'export.txt', old_string: 'one', new_string: '1' })).toEqual({
+    error: 'this file is too large for edit_file',
+    hint: expect.stringContaining('bash'),
+  });
+  expect(read('export.txt')).toMatch(/^one/);
+});
+
 test('a call without its text changes nothing, but an empty text is a text', async () => {
   write('a.md', 'one two');
   const missing = { error: expect.stringContaining('content') };
