@@ -165,5 +165,7 @@ test('long texts and those that nearly stand at very many places hold nothing up
   });
   const nearly = { old_string: `${"it's a ".repeat(600)}b`, new_string: 'x' };
   expect(replaceText('it’s a '.repeat(100_000), nearly)).toHaveProperty('error');
+  const onOneLine = { old_string: 'tea', new_string: 'coffee', replace_all: true };
+  expect(replaceText('tea, then '.repeat(5000), onOneLine)).toMatchObject({ replacements: 5000 });
   expect(cpuTime() - startedAt).toBeLessThan(5000);
 });

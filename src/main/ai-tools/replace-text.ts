@@ -54,9 +54,14 @@ export function replaceText(text: string, edit: Edit): Replaced {
 
 /** Whether the new text brings along what stands beside the old one on its line, and would then stand there twice. */
 function repeatsLine(text: string, { start, end }: Range, { old_string, new_string }: Edit): boolean {
-  const lineEnd = text.indexOf('\n', end);
-  const before = read(text.slice(text.lastIndexOf('\n', start - 1) + 1, start)).plain.trimStart();
-  const after = read(text.slice(end, lineEnd < 0 ? undefined : lineEnd)).plain.trimEnd();
+  // More than that cannot stand in the new text, also where blanks pad a table. A line may be a whole book.
+  const reach = 2 * new_string.length + 200;
+  const [lineStart = ''] = text
+    .slice(Math.max(start - reach, 0), start)
+    .split('\n')
+    .slice(-1);
+  const [lineEnd = ''] = text.slice(end, end + reach).split('\n', 1);
+  const [before, after] = [read(lineStart).plain.trimStart(), read(lineEnd).plain.trimEnd()];
   const [old = '', added = ''] = [old_string, new_string].map((one) => read(one).plain.replace(/^ | $/g, ''));
   return (
     (before !== '' && added.startsWith(before) && !old.startsWith(before)) ||
