@@ -116,6 +116,7 @@ test.each([
   ['Cafe\u0301 is open', 'Café is open', 'Café is closed', 'Cafe\u0301 is closed'],
   ['Un café très noir', 'Un cafe tres noir', 'Un cafe extra noir', 'Un café extra noir'],
   ['one  \ntwo', 'one\ntwo', 'one\n2', 'one  \n2'],
+  ['Hot tea  \nnow', ' tea\nnow', ', milk\nnow', 'Hot, milk\nnow'],
   ['a: \nb: \n', 'a: ', 'a: 1', 'a: 1\nb: \n'],
   ['a\r\nit’s\r\n', "a\nit's", "a\nb\nit's", 'a\r\nb\r\nit’s\r\n'],
   ['a\r\nit’s\r\nb', "\nit's", '', 'a\r\nb'],

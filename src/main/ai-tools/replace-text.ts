@@ -93,5 +93,5 @@ function changeOnly(place: string, old: string, added: string, lineEnd: string):
     const pieces = kept.slice(next, (next += value.length));
     return removed ? [] : pieces;
   });
-  return (changed ?? newPieces.map(write)).join('').replace(/^\r?\n/, '');
+  return (changed ?? newPieces.map(write)).join('').replace(/^[^\S\r\n]*\r?\n/, '');
 }
