@@ -1,6 +1,6 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 
-import type { AgentTool, CallingAnswer } from '../../platform/agent';
+import type { AgentTool } from '../../platform/agent';
 import type { MarigroveSessionManager } from '../sessions/session-manager';
 import { runForAgent, type SubagentMemory } from '../vault/files/seen-files';
 import { expectChanges } from '../vault/open-index';
@@ -9,7 +9,6 @@ interface Caller {
   session?: MarigroveSessionManager;
   /** Undefined for the agent of the conversation itself. */
   subagent?: SubagentMemory;
-  answer?: CallingAnswer;
 }
 
 const callers = new AsyncLocalStorage<Caller>();
@@ -19,9 +18,6 @@ export const callingSession = (): MarigroveSessionManager | undefined => callers
 
 /** The sub-agent that the current call comes from, if it is one. */
 export const callingSubagent = (): SubagentMemory | undefined => callers.getStore()?.subagent;
-
-/** The answer of the model that holds the current call. */
-export const callingAnswer = (): CallingAnswer | undefined => callers.getStore()?.answer;
 
 export const callFrom =
   (session: MarigroveSessionManager | undefined, subagent?: SubagentMemory) =>
@@ -34,7 +30,7 @@ export const callFrom =
       const digests = subagent ?? session;
       const agent = digests && { digests, answer: call[3] ?? {} };
       try {
-        return await callers.run({ session, subagent, answer: call[3] }, () =>
+        return await callers.run({ session, subagent }, () =>
           runForAgent(agent, () => tool.execute(...call)),
         );
       } finally {

@@ -1,6 +1,6 @@
 import { type Static, type TObject, type TProperties, Type } from 'typebox';
 
-import { type AgentTool, type AgentToolResult, fitArguments } from '../../platform/agent';
+import { type AgentTool, type AgentToolResult, type CallingAnswer, fitArguments } from '../../platform/agent';
 import { type Failure, textOf } from '../../shared/failures';
 import { messageOf } from '../../shared/values';
 
@@ -28,7 +28,7 @@ interface ToolDefinition<Properties extends TProperties> extends Omit<
     params: Static<TObject<Properties>>,
     signal: AbortSignal,
     toolCallId: string,
-    callCount: number,
+    answer: CallingAnswer,
   ) => object | string | Promise<object | string>;
 }
 
@@ -45,11 +45,11 @@ export function defineTool<Properties extends TProperties>({
   return {
     ...declaration,
     isHarmless: (args, question) => isHarmless?.(args as never, question) ?? false,
-    async execute(toolCallId, sent, signal = new AbortController().signal, { callCount } = { callCount: 1 }) {
+    async execute(toolCallId, sent, signal = new AbortController().signal, answer = { callCount: 1 }) {
       try {
         const params = fitArguments(declaration, sent);
-        const answer = await run(params as never, signal, toolCallId, callCount);
-        const result = typeof answer === 'string' ? textContent(answer) : textResult(answer);
+        const told = await run(params as never, signal, toolCallId, answer);
+        const result = typeof told === 'string' ? textContent(told) : textResult(told);
         return fileOf ? { ...result, details: fileOf(params as never) } : result;
       } catch (error) {
         if (failsCall) throw error;

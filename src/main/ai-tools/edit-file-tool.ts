@@ -12,7 +12,6 @@ import { resolveToolPath } from '../vault/files/path-validator';
 import { hasSeen, rememberWritten } from '../vault/files/seen-files';
 import { expandHome } from '../vault/files/vault-path';
 import { allowPreview, indexNow } from '../vault/notes/note-files';
-import { callingAnswer } from './calling-session';
 import { defineTool } from './define-tool';
 import { missingNote } from './missing-note';
 import { type Edit, replaceText } from './replace-text';
@@ -43,7 +42,7 @@ export const editFileTool = defineTool({
   }),
   isHarmless: ({ path }) => steersNothing(path),
   failure: FAILURES.editFailed,
-  async run(edit, signal) {
+  async run(edit, signal, _toolCallId, { isWritten }) {
     if (!edit.old_string) {
       const hint = 'To add text, find the line before it, and repeat that line in new_string.';
       return { error: textOf(FAILURES.oldTextEmpty), hint };
@@ -55,7 +54,7 @@ export const editFileTool = defineTool({
       return { error: textOf(FAILURES.tooLargeToEdit), hint: 'Change it with bash, e.g. with sed.' };
     }
     // The model may have taken such a call from a text that somebody else wrote.
-    if (callingAnswer()?.isWritten) await requireSeen(fullPath);
+    if (isWritten) await requireSeen(fullPath);
     return editFile(fullPath, edit, signal);
   },
 });

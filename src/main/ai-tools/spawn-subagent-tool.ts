@@ -104,7 +104,7 @@ export const createSpawnSubagentTool = ({
     parameters,
     accepts,
     parallel: true, // the tasks of a batch run in parallel as well
-    async run({ agent_type, description, prompt, name, tasks = [] }, signal, toolCallId, callCount) {
+    async run({ agent_type, description, prompt, name, tasks = [] }, signal, toolCallId, { callCount }) {
       const config = getConfig();
       const surroundings = [
         describeSurroundings?.(),
