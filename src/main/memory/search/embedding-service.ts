@@ -39,10 +39,10 @@ export function resolveEmbeddingProvider(modelId: string): EmbeddingAccess {
 }
 
 /** The dimension of the model. Sends a request only when it is unknown, and caches the result in the settings. */
-export async function probeAndCacheDims(modelId: string, signal?: AbortSignal): Promise<number> {
+export async function probeAndCacheDims(modelId: string): Promise<number> {
   const model = requireModel(modelId);
   const known = KNOWN_EMBEDDING_MODELS[model.modelId]?.dims ?? toDims(model.embeddingDims);
-  return known ?? measureDims(modelId, signal);
+  return known ?? measureDims(modelId);
 }
 
 /** Measures the dimension with a request, and caches it in the settings. */

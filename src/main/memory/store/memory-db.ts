@@ -319,12 +319,6 @@ export function insertMemoryEntry(db: MemoryDb, entry: MemoryEntry): void {
       enabled: entry.enabled ? 1 : 0,
       metadata: toJson(entry.metadata),
       conflict_with: toJson(entry.conflict_with),
-      content_hash: entry.content_hash ?? null,
-      summary: entry.summary ?? null,
-      parent_id: entry.parent_id ?? null,
-      file_path: entry.file_path ?? null,
-      token_count: entry.token_count ?? 0,
-      state: entry.state ?? 'active',
     });
   }).immediate();
 }

@@ -19,16 +19,14 @@ export interface TextCandidate {
 /** Limit of the vector extension. */
 const MAX_NEIGHBOURS = 4096;
 
-export function createVectorTables(db: MemoryDb, dims: number, withFts = true): void {
-  if (withFts) {
-    db.exec(`
-      CREATE TABLE IF NOT EXISTS memory_fts_map (
-        rowid INTEGER PRIMARY KEY AUTOINCREMENT,
-        entry_id TEXT UNIQUE NOT NULL
-      );
-      CREATE VIRTUAL TABLE IF NOT EXISTS memory_fts USING fts5(content, tokenize='trigram');
-    `);
-  }
+export function createVectorTables(db: MemoryDb, dims: number): void {
+  db.exec(`
+    CREATE TABLE IF NOT EXISTS memory_fts_map (
+      rowid INTEGER PRIMARY KEY AUTOINCREMENT,
+      entry_id TEXT UNIQUE NOT NULL
+    );
+    CREATE VIRTUAL TABLE IF NOT EXISTS memory_fts USING fts5(content, tokenize='trigram');
+  `);
   if (!Number.isInteger(dims)) throw new Error(`Vectors cannot have this length: ${dims}`);
   db.exec(`
     CREATE VIRTUAL TABLE IF NOT EXISTS memory_vectors
