@@ -1,14 +1,14 @@
 import { useEffect, useRef, useState } from 'react';
 
-/** A notice that disappears by itself. Showing the next one restarts the time. */
-export function useNotice<Notice = true>(durationMs: number) {
-  const [notice, setNotice] = useState<Notice>();
+/** A notice that disappears by itself. Showing it again restarts the time. */
+export function useNotice(durationMs = 2000) {
+  const [isShown, setIsShown] = useState(false);
   const timer = useRef(0);
   useEffect(() => () => clearTimeout(timer.current), []);
-  const show = (next: Notice) => {
+  const show = () => {
     clearTimeout(timer.current);
-    timer.current = window.setTimeout(() => setNotice(undefined), durationMs);
-    setNotice(next);
+    timer.current = window.setTimeout(() => setIsShown(false), durationMs);
+    setIsShown(true);
   };
-  return [notice, show] as const;
+  return [isShown, show] as const;
 }

@@ -3,7 +3,7 @@ import type { ComponentProps } from 'react';
 import { classNames } from '../../lib/class-names';
 
 /** A large option button of the onboarding steps. */
-export function ChoiceCard({ className, ...rest }: ComponentProps<'button'>) {
+export function ChoiceCard(props: ComponentProps<'button'>) {
   return (
     <button
       type="button"
@@ -12,9 +12,8 @@ export function ChoiceCard({ className, ...rest }: ComponentProps<'button'>) {
         'enabled:hover:-translate-y-0.5 enabled:hover:border-primary',
         'aria-pressed:border-primary aria-pressed:bg-[color-mix(in_oklab,var(--color-primary)_7%,var(--color-popover))]',
         'focus-visible:-outline-offset-1 disabled:opacity-55',
-        className,
       )}
-      {...rest}
+      {...props}
     />
   );
 }

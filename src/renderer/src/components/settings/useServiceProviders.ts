@@ -11,7 +11,6 @@ import { offerUndo } from '../../lib/offer-undo';
 import { reportUnsaved } from '../../lib/report-unsaved';
 import { useConnectionTests } from './useConnectionTests';
 
-const SAVED_MS = 2000;
 const DELETED = { en: 'Provider deleted', zh: '已删除供应商' };
 
 interface ServiceList<Provider> {
@@ -43,7 +42,7 @@ export function useServiceProviders<
 ) {
   const { value: list, setValue: setList, hasFailed, reload } = useLoaded(requests.list);
   const [enqueue] = useState(createTaskQueue); // a write must not overtake an earlier one
-  const [isSaved, showSaved] = useNotice(SAVED_MS);
+  const [isSaved, showSaved] = useNotice();
   const { tests, run, forget, forgetAll } = useConnectionTests();
 
   const defaultProviderId = list?.defaultProviderId ?? '';
@@ -72,7 +71,7 @@ export function useServiceProviders<
         if (saved.id === defaultProviderId) await stored(requests.setDefault(saved.id));
         // A card that was deleted since stays away.
         showRecords((shown) => (isNew ? [...shown, saved] : replaceById(shown, saved)));
-        showSaved(true);
+        showSaved();
         return true;
       }).catch(reportFailure);
     },

@@ -8,7 +8,7 @@ import { rememberFocus } from '../../lib/return-focus';
 
 interface DropdownMenuProps extends Pick<
   ComponentProps<typeof Radix.Content>,
-  'align' | 'side' | 'sideOffset' | 'className' | 'children' | 'onCloseAutoFocus'
+  'side' | 'sideOffset' | 'className' | 'children' | 'onCloseAutoFocus'
 > {
   /** The button that opens it. */
   trigger: ReactElement;
@@ -20,7 +20,6 @@ export function DropdownMenu({
   trigger,
   open,
   onOpenChange,
-  align = 'start',
   className,
   onCloseAutoFocus = keepMovedFocus,
   ...content
@@ -31,7 +30,7 @@ export function DropdownMenu({
       <Radix.Portal>
         <Radix.Content
           ref={rememberFocus}
-          align={align}
+          align="start"
           sideOffset={4}
           collisionPadding={8}
           className={classNames('ui-popup ui-menu', className)}
@@ -51,17 +50,12 @@ interface MenuItemProps {
   disabled?: boolean;
   /** Prevent the event's default to keep the menu open. */
   onSelect?: (event: Event) => void;
-  className?: string;
   children: ReactNode;
 }
 
-export function MenuItem({ icon, hint, destructive, children, className, ...rest }: MenuItemProps) {
+export function MenuItem({ icon, hint, destructive, children, ...rest }: MenuItemProps) {
   return (
-    <Radix.Item
-      className={classNames('ui-menu-item', className)}
-      data-destructive={destructive || undefined}
-      {...rest}
-    >
+    <Radix.Item className="ui-menu-item" data-destructive={destructive || undefined} {...rest}>
       {icon}
       <span className="min-w-0 flex-1 truncate">{children}</span>
       {hint && <span className="pl-4 text-xs text-faint">{hint}</span>}
@@ -69,17 +63,16 @@ export function MenuItem({ icon, hint, destructive, children, className, ...rest
   );
 }
 
-interface MenuCheckItemProps extends Omit<MenuItemProps, 'destructive'> {
+interface MenuCheckItemProps extends Omit<MenuItemProps, 'hint' | 'destructive'> {
   checked: boolean;
 }
 
 /** An item that can be on; its check mark stands at the right end. */
-export function MenuCheckItem({ icon, hint, checked, children, className, ...rest }: MenuCheckItemProps) {
+export function MenuCheckItem({ icon, checked, children, ...rest }: MenuCheckItemProps) {
   return (
-    <Radix.CheckboxItem checked={checked} className={classNames('ui-menu-item', className)} {...rest}>
+    <Radix.CheckboxItem checked={checked} className="ui-menu-item" {...rest}>
       {icon}
       <span className="min-w-0 flex-1 truncate">{children}</span>
-      {hint && <span className="pl-4 text-xs text-faint">{hint}</span>}
       <Check className={classNames('text-primary', !checked && 'invisible')} aria-hidden />
     </Radix.CheckboxItem>
   );
@@ -88,15 +81,14 @@ export function MenuCheckItem({ icon, hint, checked, children, className, ...res
 interface MenuSubProps {
   label: string;
   icon?: ReactNode;
-  disabled?: boolean;
   children: ReactNode;
 }
 
 /** An item that opens a submenu. */
-export function MenuSub({ label, icon, disabled, children }: MenuSubProps) {
+export function MenuSub({ label, icon, children }: MenuSubProps) {
   return (
     <Radix.Sub>
-      <Radix.SubTrigger disabled={disabled} className="ui-menu-item">
+      <Radix.SubTrigger className="ui-menu-item">
         {icon}
         <span className="min-w-0 flex-1 truncate">{label}</span>
         <ChevronRight aria-hidden />

@@ -18,8 +18,6 @@ import { SETTINGS_TEXT } from '../settings-text';
 import { Unsaved } from '../Unsaved';
 import { normalizeCompanionConfig } from './normalize-companion-config';
 
-const SAVED_MS = 2000;
-
 const loadConfig = async () => normalizeCompanionConfig(await window.api.petGetConfig());
 
 /** Wakes the pet and puts it away at once; the other settings are stored by the Save button. */
@@ -29,7 +27,7 @@ export function CompanionSettingsPanel() {
   /** Waits for "Save", and is gone with the panel: a switch that was on there would look as if it held. */
   const [changes, setChanges] = useState<Partial<PetConfig>>({});
   const models = useModelLists((lists) => lists.models);
-  const [isSaved, showSaved] = useNotice(SAVED_MS);
+  const [isSaved, showSaved] = useNotice();
 
   if (!stored) {
     return (
@@ -91,7 +89,7 @@ export function CompanionSettingsPanel() {
         </SettingRow>
       )}
       <div className="flex items-center gap-3">
-        <Button onClick={() => void write().then(() => showSaved(true), reportUnsaved)}>
+        <Button onClick={() => void write().then(showSaved, reportUnsaved)}>
           {isSaved ? text.companionSaved : text.save}
         </Button>
         {isChanged && <Unsaved />}

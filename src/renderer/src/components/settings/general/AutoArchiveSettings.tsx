@@ -14,7 +14,6 @@ import { FormRow, Section } from '../../ui/Section';
 import { SETTINGS_TEXT } from '../settings-text';
 
 const MAX_DAYS = 365;
-const SAVED_MS = 2000;
 
 /** After how many idle days a conversation is archived; 0 means never. */
 export function AutoArchiveSettings() {
@@ -25,12 +24,12 @@ export function AutoArchiveSettings() {
   });
   const [typed, setTyped] = useState<number>();
   const days = typed ?? stored.value;
-  const [isSaved, showSaved] = useNotice(SAVED_MS);
+  const [isSaved, showSaved] = useNotice();
   const save = async () => {
     await window.api.setConfig('autoArchiveDays', days);
     stored.setValue(days);
     setTyped((latest) => (latest === days ? undefined : latest));
-    showSaved(true);
+    showSaved();
   };
 
   return (

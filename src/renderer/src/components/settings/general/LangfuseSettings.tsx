@@ -16,20 +16,18 @@ import { SavedNotice } from '../SavedNotice';
 import { SettingRow } from '../SettingRow';
 import { SETTINGS_TEXT } from '../settings-text';
 
-const SAVED_MS = 2000;
-
 type Account = Pick<LangfuseConfig, 'host' | 'publicKey' | 'secretKey' | 'userId'>;
 
 /** Whether model calls are traced, and to which server. */
 export function LangfuseSettings() {
   const text = useText(SETTINGS_TEXT);
   const { value: config, setValue: setConfig, hasFailed, reload } = useLoaded(window.api.getLangfuseConfig);
-  const [isSaved, showSaved] = useNotice(SAVED_MS);
+  const [isSaved, showSaved] = useNotice();
 
   const store = async (part: Partial<LangfuseConfig>) => {
     await window.api.setLangfuseConfig(part);
     setConfig((shown) => shown && { ...shown, ...part });
-    showSaved(true);
+    showSaved();
   };
   const toggle = ({ enabled }: LangfuseConfig) => {
     const show = (isOn: boolean) => setConfig((shown) => shown && { ...shown, enabled: isOn });

@@ -23,7 +23,7 @@ export function useGoalSettings() {
     if (!newest.current) return;
     newest.current = withoutAbsent({ ...newest.current, ...part });
     setValue(newest.current);
-    window.api.goalSetSettings(newest.current).then(() => showSaved(true), reportUnsaved);
+    window.api.goalSetSettings(newest.current).then(showSaved, reportUnsaved);
   };
   return { settings: value, change, isSaved, hasFailed, reload };
 }
