@@ -39,7 +39,7 @@ async function check() {
 async function repeatStories(results) {
   console.log('The files in which a window failed are tested once more.');
   const again = await runTests(results.storyFiles);
-  if (!again) return;
+  if (!again?.passed) return;
   const mended = results.failedStories - again.failed;
   results.passed += mended;
   results.failed -= mended;
