@@ -46,7 +46,6 @@ let identity: string | undefined;
 let snapshot: SnapshotStore | undefined;
 /** The files that have changed since the last look, before it is decided what becomes of them. */
 let found: string[] | undefined;
-let isWatching = existsSync(mark);
 
 const enqueue = createTaskQueue();
 
@@ -77,7 +76,6 @@ const tasks = {
       found = undefined;
       const losses = paths.length > 0 ? await settleFiles(paths, work, goesOn) : noLosses();
       if (goesOn !== existsSync(mark)) markWork(goesOn);
-      isWatching = goesOn;
       return losses;
     }),
 
@@ -85,7 +83,7 @@ const tasks = {
   takeOwn: (path: string, change: ToldChange) =>
     enqueue(async (): Promise<Losses> => {
       // The next look reads it. But a last one may have put back what was deleted in the same moment.
-      if (!isWatching && !found && !isDeletion(change)) return noLosses();
+      if (!existsSync(mark) && !found && !isDeletion(change)) return noLosses();
       const store = getSnapshot();
       return store.change(async () => {
         const mayBeLost = takeOwnChange(store, path, change) ? [path] : [];
