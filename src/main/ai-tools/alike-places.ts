@@ -17,7 +17,8 @@ function plainSign(sign: string): string {
   if (/^\p{Nd}/u.test(sign)) return sign;
   if (/^[-‐-―−]/.test(sign)) return '-';
   if (sign === '...') return '…';
-  return plainMark(sign.normalize('NFD').replace(ACCENTS, '').normalize() || sign);
+  const letter = sign.normalize('NFD').replace(ACCENTS, '').normalize() || sign;
+  return letter.replace(/./u, plainMark); // the vowels behind a Hindi or Thai letter make another word
 }
 
 /** A text as it reads: each sign in one form, and where in the text the sign begins that has its form at a position. */

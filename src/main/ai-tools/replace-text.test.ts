@@ -129,11 +129,13 @@ test.each([
   ['Rent: 1,200 €', '1,200', '1,300', 'Rent: 1,300 €'],
   ['a $& b', 'a', '$&', '$& $& b'],
   ['1 - 2 — 3', '—', '–', '1 - 2 – 3'],
+  ['दान का दिन', 'दिन', 'घर', 'दान का घर'],
 ])('in %j, %j to %j gives %j', (text, old_string, new_string, expected) => {
   expect(replaceText(text, { old_string, new_string })).toEqual({ text: expected, replacements: 1 });
 });
 
 test.each([
+  ['a word that differs in a tone mark', '- ไม้ 3', 'ไม่', 'ใช่'],
   ['a part of a number', 'Guests: 120', 'Guests: 12', 'Guests: 15'],
   ['another case', 'It’s Green', "It's green", 'x'],
   ['an empty line more', '# T\n\nIt’s', "# T\nIt's", 'x'],
