@@ -15,9 +15,6 @@ interface TextQuestion {
   description?: string;
   /** What the field holds at first; it is selected, so that typing replaces it. */
   value?: string;
-  placeholder?: string;
-  confirmLabel?: string;
-  cancelLabel?: string;
 }
 
 /**
@@ -28,10 +25,7 @@ export function askText(draftName: DraftName, question: Said<TextQuestion>): Pro
   return ask((answer) => <TextDialog draftName={draftName} question={question} onAnswer={answer} />);
 }
 
-type YesNoQuestion = Pick<
-  ConfirmDialogProps,
-  'title' | 'description' | 'confirmLabel' | 'cancelLabel' | 'variant'
->;
+type YesNoQuestion = Pick<ConfirmDialogProps, 'title' | 'description' | 'confirmLabel' | 'variant'>;
 
 /** A question, or what it says in each language, so that it follows a change of the language while it is open. */
 type Said<Question> = Question | ((language: Language) => Question);
@@ -89,7 +83,7 @@ interface TextDialogProps {
 }
 
 function TextDialog({ draftName, question, onAnswer }: TextDialogProps) {
-  const { title, description, value = '', placeholder, confirmLabel, cancelLabel } = useSaid(question);
+  const { title, description, value = '' } = useSaid(question);
   const text = useText(ANSWERS);
   const draft = useDraft<string>(draftName, value);
   const answer = (typed: string | null) => {
@@ -109,15 +103,14 @@ function TextDialog({ draftName, question, onAnswer }: TextDialogProps) {
           ref={selectOnce}
           aria-label={title}
           value={draft.value}
-          placeholder={placeholder}
           onChange={(event) => draft.change(event.target.value)}
         />
         <div className="mt-4 flex flex-wrap justify-end gap-2">
           <Button variant="outline" size="sm" onClick={() => answer(null)}>
-            {cancelLabel ?? text.cancel}
+            {text.cancel}
           </Button>
           <Button type="submit" size="sm">
-            {confirmLabel ?? text.ok}
+            {text.ok}
           </Button>
         </div>
       </form>
