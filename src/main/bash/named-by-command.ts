@@ -6,6 +6,6 @@ const NAMED = /\.marigrove[/\\]([^\s"'`;|&<>()*?[\]{}$]+)/g;
 
 /** What a command names below `.marigrove` in parts that do more than to read it, as the beginnings of paths. */
 export const namedByCommand = (command: string): string[] =>
-  splitOutsideQuotes(command, ['&&', '||', ';', '&', '\n'])
+  splitOutsideQuotes(command, ['||', ';', '&', '\n'])
     .filter((part) => !onlyReads(part))
     .flatMap((part) => Array.from(part.matchAll(NAMED), ([, path = '']) => path.replaceAll('\\', '/')));

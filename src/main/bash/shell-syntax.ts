@@ -114,7 +114,6 @@ export function withoutSubshells(command: string): string {
   return kept;
 }
 
-const COMMAND_ENDS = ['&&', '||', ';', '|', '&', '\n'];
-
 /** The single commands of a command line, each without the operators around it. */
-export const splitCommands = (command: string): string[] => splitOutsideQuotes(command, COMMAND_ENDS);
+export const splitCommands = (command: string): string[] =>
+  splitOutsideQuotes(command, [';', '|', '&', '\n']);
