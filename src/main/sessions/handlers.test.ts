@@ -28,9 +28,11 @@ import { setVaultPath } from '../vault/current-vault';
 import { activeChatRuns, runInSession } from './active-chat-runs';
 import { registerConversationHandlers } from './handlers';
 import { forgetConversations, getOpenConversation, openConversation } from './open-sessions';
+import { registerSessionHandlers } from './session-handlers';
 import { MarigroveSessionManager } from './session-manager';
 
 registerConversationHandlers();
+registerSessionHandlers();
 
 const window = {} as DesktopWindow; // none of these channels uses the window
 const ask = <Args extends unknown[], Answer>(
@@ -74,6 +76,7 @@ test('changes of title, tags, folder and project appear in the list and in the c
   const session = await newSession('New Conversation', 'What is\nAI?');
   const id = session.getSessionId();
   await ask(IPC_CHANNELS.CONVERSATION_RENAME, id, 'On machines');
+  await ask(IPC_CHANNELS.AI_SESSION_RENAME, id, 'The title of a model comes late');
   await ask(IPC_CHANNELS.CONVERSATION_PIN, id);
   await ask(IPC_CHANNELS.CONVERSATION_ADD_TAG, id, 'work');
   await ask(IPC_CHANNELS.CONVERSATION_ADD_TAG, id, 'work');

@@ -79,8 +79,10 @@ async function deleteSession(id: string): Promise<boolean> {
   return true;
 }
 
+/** With a title that a model has made, so one that the person has set meanwhile stays. */
 async function renameSession(id: string, name: string): Promise<boolean> {
   const session = await openConversation(id, requireVaultPath('Vault path not set'));
+  if (session.getLastSessionMeta()?.customTitle) return false;
   session.setSessionName(name);
   logger.info('Renamed', session.getSessionId());
   return true;

@@ -54,10 +54,9 @@ export async function startConversationTitleGeneration(id: string, firstUserMess
   try {
     const title = await generateTitle(firstUserMessage);
     const stored = title && (await window.api.conversationGet(id));
-    if (!stored || stored.hasCustomTitle) return;
+    if (!stored) return;
     if (!isPlaceholderTitle(stored.title) && stored.title !== titleFromText(firstUserMessage)) return;
-    await window.api.sessionRename(id, title);
-    showTitle(id, title);
+    if (await window.api.sessionRename(id, title)) showTitle(id, title);
   } catch (error) {
     logger.debug('conversation title generation failed:', error);
   }
