@@ -21,32 +21,28 @@ const FLOWCHART = /^(?:flowchart|graph)/;
 const TEXTS: [kind: RegExp, text: RegExp, write: (text: string, part: string) => string][] = [
   [
     FLOWCHART, // A[f(x)] --> B["Read "urgent" mail"]
-    /(?<=[\p{L}\p{N}_] ?)(?:\[[^|]+?\]|\([^|]+?\)|\{[^|]+?\})(?=\s*(?:$|[;&]|:::|[<xo]?[-=~][-=.~]))/gu,
+    /(?<! [-=][-=.] [^-=.]*)(?<=[\p{L}\p{N}_] ?)(?:\[[^|]+?\]|\([^|]+?\)|\{[^|]+?\})(?=\s*(?:$|[;&]|:::|[<xo]?[-=~][-=.~]))/gu,
     encodeLabel,
   ],
-  [FLOWCHART, /\|[^|"]+\||-- [^|">]+ --/g, encodeBrackets], // A -->|calls save()| B
+  [FLOWCHART, /\|[^|"]+\|/g, encodeBrackets], // A -->|calls save()| B
   [/^(?:mindmap|quadrant|state)/, /(?<=\S |[^\0-\x7f])\([^()"]*\)|\(\)/g, encode], // Flights (book early), 光反应(类囊体)
-  [/^sequence/, /(?<=: .*)[#;](?=.)(?!.*->)/g, encode], // A->>B: Order #12; thanks
-  [/^(?:timeline|journey|gantt)/, /(?<=\d):(?=\d\d[^,]*:)/g, encode], // 08:00 : Breakfast
-  [/^gantt/, /(?<=\S):(?= [^,:]* :)/g, encode], // Rest: cover with foil :t3, 15:00, 45m
+  [/^sequence/, /(?<=\S.*)#|(?<=: .*);(?=.)(?!.*->)/g, encode], // A->>B: Order #12; thanks
+  [/^(?:timeline|journey)/, /(?<=\d):(?=\d\d.*:)/g, encode], // 08:00 : Breakfast
+  [/^gantt/, /:(?=.*(?: :|: ))/g, encode], // Rest: cover it :08:00, 1h
   [/^erDiagram/, /(?<= : )[^"\s][^"]*\S$/g, encode], // PERSON ||--o{ BOOK : has read
   [
     /^state/, // In review --> Done
     /^[^:"]*-->[^:"]*/,
     (names) => names.replace(/(?<=[\p{L}\p{N};]) (?=[\p{L}\p{N}#])/gu, encode),
   ],
-  // Some cannot be written so: an amount is a number, names of an axis or a branch need quotes, and "end" closes a group.
-  [
-    /^(?:pie|xychart)/, // "Rent" : 980 €, line [-4°C, 5°C]
-    /(?<=" *: *|^\s*(?:bar|line)\b.*[[,] *)[$€£¥]?(-?[\d.]+) *(?:[$€£¥%]|°[CF]?)?(?=$|[,\]])/g,
-    (_, amount) => amount,
-  ],
+  // Some cannot be written so: names of an axis or a branch need quotes, "end" closes a group, and an amount is a number.
   [
     /^(?:xychart|gitGraph)/, // title Städte (2026), x-axis [São Paulo, 北京], branch 功能
     /"[^"]*"|(?<=^\s*title +|[[,] *)(?=[^,\]]*\p{L})[^\s,\]][^,\]]*|[^\s,"[\]]*[^\0-\x7f][^\s,"[\]]*/gu,
     (text) => `"${text.replaceAll('"', '')}"`,
   ],
   [FLOWCHART, /(?<=[>|] *)end\b(?!\])|\bend(?=[[({]| +[-=<])/g, () => 'End'],
+  [/^pie/, /(?<=: *)[$€£¥]?([\d.]+) *[$€£¥%]?$/g, (_, amount) => amount], // "Rent" : 980 €
   [/^sankey/, /[\u{80}-\u{fffff}]/gu, (letter) => `{u${letter.codePointAt(0)!.toString(16)}}`], // see showLetters
 ];
 
@@ -57,7 +53,7 @@ export function keepTexts(code: string): string {
   const keep = (line: string) => rules.reduce((kept, [, text, write]) => kept.replace(text, write), line);
   return code
     .split('\n')
-    .map((line) => (line.length > LONGEST_LINE || /^\s*%%/.test(line) ? line : keep(line)))
+    .map((line) => (line.length > LONGEST_LINE ? line : keep(line)))
     .join('\n');
 }
 

@@ -31,6 +31,10 @@ test.each([
   ],
   ['flowchart TD\n A[fa:fa-car Drive] --> B', ['Drive', 'B']],
   [
+    'flowchart TD\n A[x] -- calls f() twice --> B(Done) -. is (now) so .-> C(f(y))',
+    ['calls f() twice', 'Done', 'f(y)'],
+  ],
+  [
     'flowchart TD\n A -->|Yes| B(The end) -- no (never) --> end1((End))\n B --> C[f(x)]:::done',
     ['Yes', 'The end', 'no (never)', 'End', 'f(x)'],
   ],
@@ -48,8 +52,8 @@ test.each([
     ['In review', 'Done (paid)', 'all is ok', 'On hold'],
   ],
   [
-    'sequenceDiagram\n A->>S: Open #12; pay\n A->>S: Order #1234 sent\n A->>S: one; S->>A: two',
-    ['Open #12; pay', 'Order #1234 sent', 'one', 'two'],
+    'sequenceDiagram\n # Paying\n participant S as Server #1\n A->>S: Open #12; pay\n A->>S: In C#\n A->>S: one; S->>A: two',
+    ['Server #1', 'Open #12; pay', 'In C#', 'one', 'two'],
   ],
   ['erDiagram\n PERSON ||--o{ BOOK : has read', ['has read', 'PERSON', 'BOOK']],
   ['timeline\n 08:00 : Breakfast\n 09:30 : Work : No mail', ['08:00', 'Breakfast', '09:30', 'No mail']],
@@ -60,7 +64,7 @@ test.each([
   ],
   ['classDiagram\n class 动物 {\n +吃() void\n }', ['动物', '+吃() : void']],
   [
-    'xychart-beta\n title Städte (2026)\n x-axis [São Paulo, 北京, "Bonn, Köln"]\n y-axis "Income (k€)" 0 --> 10\n bar [1 €, $2, 3%]',
+    'xychart-beta\n title Städte (2026)\n x-axis [São Paulo, 北京, "Bonn, Köln"]\n y-axis "Income (k€)" 0 --> 10\n bar [1, 2, 3]',
     ['Städte (2026)', 'São Paulo', '北京', 'Bonn, Köln', 'Income (k€)'],
   ],
   ['pie\n "Rent (flat): 3h, 2m" : 75 €\n "Food" : $25', ['Rent (flat): 3h, 2m', '75%', 'Food', '25%']],
