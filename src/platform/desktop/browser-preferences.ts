@@ -7,10 +7,15 @@ import { readUtf8Sync } from '../files';
 /** Loading from this computer and from the home network, by the names in the browser's preferences. */
 const PERMISSIONS = ['loopback_network', 'local_network', 'local_network_access'];
 const ALLOW = 1;
-/** Whether a small window of the browser opens after each download. It would cover the first buttons of the page. */
-const OPENS = 'partial_view_enabled';
-/** Without a history. It would hold the titles of conversations, also of deleted ones. */
-const SAVES_NOTHING = 'saving_disabled';
+/** What the browser would do by itself, by section and name in its preferences. */
+const HABITS = [
+  // A small window after each download, which would cover the first buttons of the page.
+  { section: 'download_bubble', name: 'partial_view_enabled', value: false },
+  // The offer to translate the page covers the same buttons, and would send conversations away.
+  { section: 'translate', name: 'enabled', value: false },
+  // A history. It would hold the titles of conversations, also of deleted ones.
+  { section: 'history', name: 'saving_disabled', value: true },
+];
 
 /**
  * Sets what neither a flag nor a page can. Pages of this origin load images from this computer and the home network without a
@@ -28,12 +33,10 @@ export function setPreferences(profile: string, origin: string): void {
     const { setting } = recordIn(sites, site);
     return setting !== ALLOW;
   });
-  const downloads = recordIn(preferences, 'download_bubble');
-  const history = recordIn(preferences, 'history');
-  if (missing.length === 0 && downloads[OPENS] === false && history[SAVES_NOTHING] === true) return;
+  const others = HABITS.filter(({ section, name, value }) => recordIn(preferences, section)[name] !== value);
+  if (missing.length === 0 && others.length === 0) return;
   for (const sites of missing) sites[site] = { setting: ALLOW };
-  downloads[OPENS] = false;
-  history[SAVES_NOTHING] = true;
+  for (const { section, name, value } of others) recordIn(preferences, section)[name] = value;
   for (const name of ['History-journal', 'History']) tryTo(() => rmSync(join(folder, name)));
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   writeFileSync(file, JSON.stringify(preferences), { mode: 0o600 });

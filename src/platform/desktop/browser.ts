@@ -62,7 +62,6 @@ export const WINDOW_ARGUMENTS = [
   '--enable-features=BlockingFocusWithoutUserActivation',
   // Date fields in the format of their `lang`, not of the browser's language.
   '--enable-blink-features=LangAttributeAwareFormControlUI',
-  '--disable-features=Translate',
   // The page's own address is answered by us alone: a server on this machine could take its place in a frame. The
   // browser would run a page from a subdomain in the same process as ours.
   `--host-resolver-rules=MAP ${PAGE_HOST} ~NOTFOUND, MAP *.${PAGE_HOST} ~NOTFOUND`,

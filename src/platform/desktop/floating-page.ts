@@ -36,7 +36,7 @@ const BLANK_PAGE = 'blank.html';
 const SMALL_ARGUMENTS = [
   '--disable-gpu',
   '--in-process-gpu',
-  '--disable-features=EnableHangWatcher,SpareRendererForSitePerProcess', // replaces the common list
+  '--disable-features=EnableHangWatcher,SpareRendererForSitePerProcess',
 ];
 
 interface Target {
