@@ -103,6 +103,15 @@ test('after an answer that failed, queued messages and the goal say that they wa
   await chat.page.waitForSelector('::-p-text(Waiting for you)', { hidden: true });
 });
 
+test('somebody who pastes a screenshot reads how to attach it', async () => {
+  await chat.page.evaluate(`{
+    const clipboardData = new DataTransfer();
+    clipboardData.items.add(new File(['picture'], 'image.png', { type: 'image/png' }));
+    document.querySelector('[role=textbox]').dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
+  }`);
+  await chat.sees('Save it first');
+});
+
 test('a message that is queued during an answer has its own attachments', async () => {
   chat.model.reply(endless);
   await dropFile(chat.page, PICTURE);

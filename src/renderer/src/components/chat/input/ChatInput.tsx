@@ -37,7 +37,7 @@ import {
 import { extractEditorContent } from './editor/extract-editor-content';
 import { findTrigger, findTriggerRange, getTextBeforeCursor } from './editor/find-trigger';
 import { useChatEditor } from './editor/useChatEditor';
-import { findFilesOnDisk, getFilePaths } from './get-file-paths';
+import { explainNoFile, findFilesOnDisk, getFilePaths, hasFiles } from './get-file-paths';
 import { keepEditorFocus } from './keep-editor-focus';
 import { MentionPopover } from './popovers/MentionPopover';
 import { SkillPopover } from './popovers/SkillPopover';
@@ -225,6 +225,7 @@ export function ChatInput({
     const paths = files.length > 0 ? await getFilePaths(files) : [];
     if (paths.length > 0) return onDropFiles(paths);
     if (text) change((editor) => insertPlainText(editor, text));
+    else if (hasFiles(event.clipboardData)) explainNoFile();
   };
 
   /** Returns the focus to the editor after an action. */

@@ -1,6 +1,6 @@
 import { type DragEvent, useState } from 'react';
 
-import { findFilesOnDisk, getFilePaths } from './get-file-paths';
+import { explainNoFile, findFilesOnDisk, getFilePaths, hasFiles } from './get-file-paths';
 
 /** Drag and drop of files onto an element; anything else that is dropped there is ignored. */
 export function useChatInputDragDrop(onDropFiles: (paths: string[]) => void) {
@@ -15,9 +15,9 @@ export function useChatInputDragDrop(onDropFiles: (paths: string[]) => void) {
     dropProps: {
       onDragOver(event: DragEvent) {
         stopEvent(event);
-        const hasFiles = event.dataTransfer.types.includes('Files');
-        event.dataTransfer.dropEffect = hasFiles ? 'copy' : 'none';
-        setIsDragOver(hasFiles);
+        const isWelcome = hasFiles(event.dataTransfer);
+        event.dataTransfer.dropEffect = isWelcome ? 'copy' : 'none';
+        setIsDragOver(isWelcome);
       },
       onDragLeave(event: DragEvent) {
         stopEvent(event);
@@ -28,7 +28,9 @@ export function useChatInputDragDrop(onDropFiles: (paths: string[]) => void) {
       async onDrop(event: DragEvent) {
         stopEvent(event);
         setIsDragOver(false);
-        const paths = await getFilePaths(findFilesOnDisk(event.dataTransfer));
+        const files = findFilesOnDisk(event.dataTransfer);
+        if (files.length === 0 && hasFiles(event.dataTransfer)) return explainNoFile();
+        const paths = await getFilePaths(files);
         if (paths.length > 0) onDropFiles(paths);
       },
     },
