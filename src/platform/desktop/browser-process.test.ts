@@ -28,7 +28,11 @@ test('a browser that does not start says why, and nothing about the message bus'
   );
 });
 
-test('a browser knows the letters of all file names although no language is set', async () => {
-  for (const name of ['LC_ALL', 'LC_CTYPE', 'LANG']) vi.stubEnv(name, '');
+test.each([
+  ['no language is set', ''],
+  ['the language that is set is not installed', 'xx_XX.UTF-8'],
+])('a browser knows the letters of all file names although %s', async (_, language) => {
+  for (const name of ['LC_ALL', 'LC_CTYPE']) vi.stubEnv(name, '');
+  vi.stubEnv('LANG', language);
   await expect(startScript('echo "$LC_ALL" >&2')).rejects.toThrow('C.UTF-8');
 });
