@@ -23,6 +23,7 @@ import { QuickCapture } from '../components/desktop/QuickCapture';
 import { Says } from '../components/desktop/toasts/Says';
 import { Toaster } from '../components/desktop/toasts/Toaster';
 import { VaultActivityNotifier } from '../components/desktop/toasts/VaultActivityNotifier';
+import { WaitingNotice } from '../components/desktop/toasts/WaitingNotice';
 import { VaultSelector } from '../components/desktop/VaultSelector';
 import { OnboardingWizard, type OnboardingResult } from '../components/onboarding/OnboardingWizard';
 import { announceRuns } from '../components/schedules/announce-runs';
@@ -326,6 +327,7 @@ export function DesktopShell() {
         onSelectConversation={openConversation}
       />
       <VaultActivityNotifier view={shownTab} />
+      <WaitingNotice view={shownTab} onShow={() => setActiveTab('chat')} />
     </div>
   );
 
