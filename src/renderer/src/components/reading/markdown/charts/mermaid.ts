@@ -46,14 +46,20 @@ const CONFIG = {
   },
 };
 
+/** The theme "neutral" draws gray on gray, and "default" all tasks in the gray of those that are done. */
+const LIGHT_CONFIG = {
+  ...CONFIG,
+  theme: 'default' as const,
+  themeVariables: { ...CONFIG.themeVariables, taskBkgColor: '#dfe2ff' },
+};
+
 /** No icon fonts are installed. */
 const ICON = /\bfa[a-z]?:fa-[\w-]+ +(?=[\p{L}\p{N}])/gu;
 
 /** Renders a diagram as SVG. One that is too large for its card becomes smaller, and then scrolls. */
 export async function drawDiagram(id: string, code: string, isDark: boolean): Promise<string> {
   const mermaid = await ensureMermaidInitialized(isDark ? 'dark' : 'neutral');
-  // The theme "neutral" draws gray on gray.
-  const config = isDark ? CONFIG : { ...CONFIG, theme: 'default' as const };
+  const config = isDark ? CONFIG : LIGHT_CONFIG;
   const shown = code.replace(ICON, '').replace(/^([ \t]*timeline)[ \t]*$/m, '$1 TD'); // a text has room below
   const drawing = mermaid.render(id, keepTexts(shown), { config }).catch(async (error) => {
     await mermaid.parse(shown); // throws the reason in the words of the diagram
