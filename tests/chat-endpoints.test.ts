@@ -26,6 +26,7 @@ test.each<[fault: string, reply: Reply, category?: string]>([
   ['reports an error in the stream', { text: 'Hello', ending: 'error in the stream' }, 'unknown'],
   ['sends a line without end', { text: 'Hello', ending: 'endless line' }, 'unknown'],
   ['filters the answer', { text: 'Hello', finishReason: 'content_filter' }, 'unknown'],
+  ['only thinks', { reasoning: 'Hello', text: '' }, 'unknown'],
   ['shows a login page', refusal(200, '<html>Please sign in</html>'), 'config'],
   ['has no credit left', refusal(429, 'You exceeded your quota, check your billing'), 'rate_limit'],
   ['calls a timeout an abort', refusal(408, 'This operation was aborted'), 'unknown'],

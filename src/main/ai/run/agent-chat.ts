@@ -167,8 +167,7 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
     await agent.prompt(prompt);
     const failure = failureOf(agent.state.messages);
     if (failure) throw new Error(failure);
-    // Only a window shows the reasoning.
-    const isEmpty = !work.textDeltas && !work.toolCalls && (chat.isUnattended || !work.reasoningDeltas);
+    const isEmpty = !work.textDeltas && !work.toolCalls; // thoughts alone are folded away
     if (isEmpty && !signal.aborted) throw errorOf(FAILURES.emptyAnswer);
     if (!signal.aborted) chat.onAnswered?.();
     if (session) {
