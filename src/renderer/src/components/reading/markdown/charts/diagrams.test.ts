@@ -60,7 +60,7 @@ test.each([
   ['journey\n Flight 10:30: 3: Me', ['Flight 10:30']],
   [
     'gantt\n dateFormat HH:mm\n 18:00 dinner :a, 18:00, 30m\n Rest: no mail :b, 19:00, 20:00\n Tea: 20:00, 1h',
-    ['18:00 dinner', 'Rest: no mail', 'Tea'],
+    ['18:00 dinner', 'Rest: no mail', 'Tea', '19:00'],
   ],
   ['classDiagram\n class 动物 {\n +吃() void\n }', ['动物', '+吃() : void']],
   [

@@ -53,13 +53,17 @@ const LIGHT_CONFIG = {
   themeVariables: { ...CONFIG.themeVariables, taskBkgColor: '#dfe2ff' },
 };
 
+/** The plan of a day gives times without dates. */
+const DAY_PLAN = /^[ \t]*dateFormat[ \t]+HH/m;
+
 /** No icon fonts are installed. */
 const ICON = /\bfa[a-z]?:fa-[\w-]+ +(?=[\p{L}\p{N}])/gu;
 
 /** Renders a diagram as SVG. One that is too large for its card becomes smaller, and then scrolls. */
 export async function drawDiagram(id: string, code: string, isDark: boolean): Promise<string> {
   const mermaid = await ensureMermaidInitialized(isDark ? 'dark' : 'neutral');
-  const config = isDark ? CONFIG : LIGHT_CONFIG;
+  const look = isDark ? CONFIG : LIGHT_CONFIG;
+  const config = DAY_PLAN.test(code) ? { ...look, gantt: { ...look.gantt, axisFormat: '%H:%M' } } : look;
   const shown = code.replace(ICON, '').replace(/^([ \t]*timeline)[ \t]*$/m, '$1 TD'); // a text has room below
   const drawing = mermaid.render(id, keepTexts(shown), { config }).catch(async (error) => {
     await mermaid.parse(shown); // throws the reason in the words of the diagram
