@@ -120,6 +120,21 @@ test('whoever has scrolled up sees a request for consent, also one with a long c
   await chat.click('Stop generation');
 });
 
+test('whoever has scrolled up is led to a question of the agent', async () => {
+  const { page, model } = chat;
+  const text = Array.from({ length: 60 }, (_, line) => `Tale ${line}.\n\n`);
+  const question = { type: 'confirm', title: 'Shall I go on?' };
+  model.reply({ text, delayMs: 20, toolCalls: [{ name: 'ask_user', args: question }] }, 'The end.');
+  await chat.click('New conversation');
+  await chat.send('Tell me a tale, and ask me');
+  await chat.sees('Tale 30.');
+  await page.mouse.move(700, 200);
+  await page.mouse.wheel({ deltaY: -600 });
+  await expect.poll(() => placeOf('Shall I go on')).toBeLessThan(540);
+  await chat.click('OK');
+  await chat.sees('The end.');
+});
+
 test('a question that comes to rest under the pointer is seen whole', async () => {
   const { page, model } = chat;
   const options = ['Basil', 'Chard', 'Dill', 'Endive'];

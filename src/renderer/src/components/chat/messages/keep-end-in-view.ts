@@ -1,5 +1,5 @@
 import type { ChatStatus } from '../../../../../shared/types/chat';
-import type { ChatMessage } from '../../../../../shared/types/messages';
+import type { ChatMessage, MessagePart } from '../../../../../shared/types/messages';
 import { createChatScrollFollower, EASING_FACTOR } from '../chat-scroll-follower';
 import { createReadingPlace } from './reading-place';
 
@@ -18,7 +18,8 @@ interface Shown {
 
 /**
  * Auto-scroll: keeps the end of a conversation in view while it grows. Any action of the person in the list pauses
- * it, until the person scrolls back to the end, sends a message or opens another conversation.
+ * it, until the person scrolls back to the end, sends a message, opens another conversation, or is asked something: an
+ * unseen question would lapse, and take the next message for its answer.
  */
 export function keepEndInView(list: HTMLElement) {
   const follower = createChatScrollFollower({
@@ -33,6 +34,7 @@ export function keepEndInView(list: HTMLElement) {
   let isAnswering = false;
   let conversationKey = '';
   let questionId = '';
+  let isAsked = false;
   let last = { scrollTop: 0, scrollHeight: 0 };
 
   const follow = () => follower.follow(list, { preventScrollUp: true });
@@ -102,12 +104,14 @@ export function keepEndInView(list: HTMLElement) {
       const question = messages.findLast(({ role }) => role === 'user');
       const isSent = status === 'submitted' && question?.id !== questionId && !isReading;
       const isOpened = shown.conversationKey !== conversationKey;
+      const wasAsked = isAsked;
+      isAsked = messages.at(-1)?.parts.some(awaitsAnswer) ?? false;
       questionId = question?.id ?? '';
       conversationKey = shown.conversationKey;
       isAnswering = status === 'submitted' || status === 'streaming';
 
       follower.cancel();
-      if (isSent || isOpened) isAutoScrolling = true;
+      if (isSent || isOpened || (isAsked && !wasAsked)) isAutoScrolling = true;
       if (isSent) showQuestion(list, questionId);
       else if (isOpened) showEnd();
       if (isAutoScrolling) follow();
@@ -126,6 +130,9 @@ export function keepEndInView(list: HTMLElement) {
     },
   };
 }
+
+const awaitsAnswer = (part: MessagePart): boolean =>
+  part.type === 'tool_call' && part.hil === true && part.status === 'calling';
 
 /** Clicks and keys in a card that awaits an answer do not pause: the person wants to see what the agent does next. */
 const belongsToAnswer = (target: EventTarget | null): boolean =>
