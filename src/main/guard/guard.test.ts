@@ -43,6 +43,7 @@ import { setVaultPath } from '../vault/current-vault';
 import { prepareForGit } from '../vault/files/git-files';
 import { beginWork, startGuard } from './guard';
 import { guardWork } from './guard-work';
+import { openStore } from './snapshot-store';
 
 const OWN = {
   '.marigrove/backups/2026-01-01T00-00-00_old.md': 'Anna, before',
@@ -608,6 +609,9 @@ describe('work that nobody sees end', () => {
       INSERT INTO notes VALUES ('b.md', '1', 384, 0), ('c.md', '2', 384, 0), ('1.jpg', 'file-7-5-0.1', 384, 0)`);
     db.close();
     putFiles(folder, { 'files/file-7-5-0.1.copy': 'Photo' });
+    const snapshot = readFileSync(join(folder, 'notes.db'));
+    openStore(vault, folder).close();
+    writeFileSync(join(folder, 'notes.db'), snapshot); // as after a kill in the middle of the migration
     close = startGuard(vault);
     await expect.poll(backups).toEqual(expect.arrayContaining(['Photo', 'Taken', 'Taken, tôo']));
   });

@@ -171,17 +171,20 @@ export function openStore(vault: string, folder: string) {
   };
 }
 
-/** Migration: an earlier version was killed while a command ran, and has left its snapshot. */
+/**
+ * Migration: an earlier version was killed while a command ran, and has left its snapshot. This may be interrupted as well, and
+ * begins anew then.
+ */
 function takeInEarlier(db: Database.Database, file: string, largeFolder: string): void {
   if (!existsSync(file)) return;
   db.prepare('ATTACH ? AS earlier').run(file);
   const takeLarge = db.prepare(
-    'INSERT INTO files SELECT path, ?, ?, mode, NULL FROM earlier.notes WHERE hash = ?',
+    'INSERT OR REPLACE INTO files SELECT path, ?, ?, mode, NULL FROM earlier.notes WHERE hash = ?',
   );
   for (const name of readdirSync(largeFolder)) {
     const state = stateOf(join(largeFolder, name)) ?? '';
-    renameSync(join(largeFolder, name), join(largeFolder, state.replaceAll(':', '-')));
-    takeLarge.run(LARGE + state, state, name.replace(/\.(?:copy|clone)$/, ''));
+    const { changes } = takeLarge.run(LARGE + state, state, name.replace(/\.(?:copy|clone)$/, ''));
+    if (changes > 0) renameSync(join(largeFolder, name), join(largeFolder, state.replaceAll(':', '-')));
   }
   // Of a long text that had grown only the new part was stored, and the hash of the text before it as "base".
   db.exec(`
@@ -191,7 +194,7 @@ function takeInEarlier(db: Database.Database, file: string, largeFolder: string)
       SELECT path, whole.hash, mode, time, CAST(start.text || whole.text AS BLOB), start.base
       FROM whole JOIN earlier.texts AS start ON start.hash = whole.base
     )
-    INSERT INTO files
+    INSERT OR REPLACE INTO files
       SELECT path, hash, '0:' || length(text) || ':' || CAST(time * 1e6 AS INTEGER) || ':0', mode, text
       FROM whole WHERE base IS NULL;
     DETACH earlier`);
