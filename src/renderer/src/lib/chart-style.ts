@@ -69,8 +69,12 @@ export function makeChartStyle(theme: ChartTheme, language: Language) {
       axisName: faint,
       splitLine: { lineStyle: { color: borderColor } },
     },
-    // A dot with its number above it: the pin of the library is too small for most numbers.
-    markPoint: { symbol: 'circle', symbolSize: 8, label: { position: 'top', ...outlined } },
+    // A dot with its number above it: the pin of the library is too small for most numbers. It covers the same one of a bar.
+    markPoint: {
+      symbol: 'circle',
+      symbolSize: 8,
+      label: { position: 'top', distance: 3, padding: [2, 3, 5], backgroundColor: cardBg, ...plain },
+    },
     // The text of a line across the chart stands on it, because there is no room beside it.
     markLine: { symbol: 'none', label: { position: 'insideEndTop', ...outlined } },
     line: { symbol: 'circle' },
