@@ -35,15 +35,10 @@ const TEXTS: [kind: RegExp, text: RegExp, write: (text: string, part: string) =>
     /^[^:"]*-->[^:"]*/,
     (names) => names.replace(/(?<=[\p{L}\p{N};]) (?=[\p{L}\p{N}#])/gu, encode),
   ],
-  // Some cannot be written so: names of an axis or a branch need quotes, "end" closes a group, and an amount is a number.
-  [
-    /^(?:xychart|gitGraph)/, // title Städte (2026), x-axis [São Paulo, 北京], branch 功能
-    /"[^"]*"|(?<=^\s*title +|[[,] *)(?=[^,\]]*\p{L})[^\s,\]][^,\]]*|[^\s,"[\]]*[^\0-\x7f][^\s,"[\]]*/gu,
-    (text) => `"${text.replaceAll('"', '')}"`,
-  ],
+  // Three cannot be written so: names of an axis need quotes, "end" closes a group, and an amount is a number.
+  [/^xychart/, /"[^"]*"|[^\s,"[\]]*[^\0-\x7f][^\s,"[\]]*/g, (text) => `"${text.replaceAll('"', '')}"`], // x-axis [一月, 二月]
   [FLOWCHART, /(?<=[>|] *)end\b(?!\])|\bend(?=[[({]| +[-=<])/g, () => 'End'],
   [/^pie/, /(?<=: *)[$€£¥]?([\d.]+) *[$€£¥%]?$/g, (_, amount) => amount], // "Rent" : 980 €
-  [/^sankey/, /[\u{80}-\u{fffff}]/gu, (letter) => `{u${letter.codePointAt(0)!.toString(16)}}`], // see showLetters
 ];
 
 /** Keeps the texts of a diagram from being read as its signs. */
@@ -56,9 +51,3 @@ export function keepTexts(code: string): string {
     .map((line) => (line.length > LONGEST_LINE ? line : keep(line)))
     .join('\n');
 }
-
-/** A Sankey diagram takes only the letters of English. The others are numbers until it is drawn, but never signs of markup. */
-export const showLetters = (svg: string): string =>
-  svg.replace(/\{u([89a-f][\da-f]|[1-9a-f][\da-f]{2,4})\}/g, (_, number: string) =>
-    String.fromCodePoint(parseInt(number, 16)),
-  );

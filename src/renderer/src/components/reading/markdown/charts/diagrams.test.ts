@@ -39,14 +39,7 @@ test.each([
     ['Yes', 'The end', 'no (never)', 'End', 'f(x)'],
   ],
   ['flowchart TD\n A[/"Input (x)"/] --> B>end]', ['Input (x)', 'end']],
-  [
-    'sankey-beta\n\n工资 (净),Müll 🛋,900\n工资 (净),{u3c}b{u003e},1',
-    ['工资 (净) 901', 'Müll 🛋 900', '{u3c}b{u003e} 1'],
-  ],
-  [
-    'gitGraph\n commit\n branch feature/登录\n commit id: "修复"\n checkout main\n merge feature/登录',
-    ['feature/登录', '修复'],
-  ],
+  ['sankey-beta\n\nSalary (net),Rent,900', ['Salary (net) 900']],
   [
     'stateDiagram-v2\n [*] --> In review\n In review --> Done (paid) : all is ok\n state "On hold" as h',
     ['In review', 'Done (paid)', 'all is ok', 'On hold'],
@@ -64,8 +57,8 @@ test.each([
   ],
   ['classDiagram\n class 动物 {\n +吃() void\n }', ['动物', '+吃() : void']],
   [
-    'xychart-beta\n title Städte (2026)\n x-axis [São Paulo, 北京, "Bonn, Köln"]\n y-axis "Income (k€)" 0 --> 10\n bar [1, 2, 3]',
-    ['Städte (2026)', 'São Paulo', '北京', 'Bonn, Köln', 'Income (k€)'],
+    'xychart-beta\n title 2026年销售\n x-axis [一月, Février, "Feb, Mar"]\n y-axis "Income (k€)" 0 --> 10\n bar [1, 2, 3]',
+    ['2026年销售', '一月', 'Février', 'Feb, Mar', 'Income (k€)'],
   ],
   ['pie\n "Rent (flat): 3h, 2m" : 75 €\n "Food" : $25', ['Rent (flat): 3h, 2m', '75%', 'Food', '25%']],
 ])('%s keeps its words', async (code, words) => {

@@ -1,4 +1,4 @@
-import { keepTexts, showLetters } from './diagram-texts';
+import { keepTexts } from './diagram-texts';
 
 type Theme = 'dark' | 'neutral';
 
@@ -72,7 +72,7 @@ export async function drawDiagram(id: string, code: string, isDark: boolean): Pr
   const { svg, width, height } = await drawing;
   const least = LEAST_SCALE * width;
   const highest = Math.max(CARD_HEIGHT, LEAST_SCALE * height);
-  return showLetters(svg).replace(/<svg[^>]*>/, (head) =>
+  return svg.replace(/<svg[^>]*>/, (head) =>
     readable(head).replace(' style="', ` style="min-width: ${least}px; max-height: ${highest}px; `),
   );
 }
