@@ -33,6 +33,7 @@ async function drag(chat: Chat, name: string, target: string): Promise<void> {
   await mouse.move(to.x, to.y, { steps: 8 });
   await chat.page.waitForSelector('.list-dragged');
   await mouse.up();
+  await chat.page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 50))); // a drop mutes all clicks for so long
 }
 
 /** The labels of the rows from top to bottom. */

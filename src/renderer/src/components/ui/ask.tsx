@@ -54,7 +54,8 @@ function ask<Answer>(draw: (answer: (value: Answer) => void) => ReactNode): Prom
     root.render(
       draw((value) => {
         root.unmount();
-        resolve(value);
+        // Later, because a closed dialog restores the focus with a timer: the answer may remove the element that gets it.
+        setTimeout(() => resolve(value));
       }),
     );
   });
