@@ -143,12 +143,7 @@ test('links lead out of the window, and web pages in frames have no bridge', asy
   ]);
   expect([app.page.url(), await app.page.browser().pages()]).toEqual(['http://app.localhost/', [app.page]]);
 
-  for (const [url, description] of [
-    [`${address}/paper`, ''], // the browser shows no PDF file in a sandboxed window
-    [`${address}/broken`, ''],
-    [`${address}/endless`, ''],
-    ['http://nowhere.invalid/', 'ERR_NAME_NOT_RESOLVED'],
-  ]) {
+  const expectFailure = async (url: string, description: string) => {
     await app.page.evaluate(`web.src = '${url}'`);
     await expect
       .poll(() => app.page.evaluate('heard'))
@@ -159,9 +154,13 @@ test('links lead out of the window, and web pages in frames have no bridge', asy
         { type: 'load-stopped' },
       ]);
     await heard();
-  }
+  };
+  await expectFailure(`${address}/paper`, ''); // the browser shows no PDF file in a sandboxed window
+  await expectFailure(`${address}/broken`, '');
+  await expectFailure(`${address}/endless`, '');
   site.closeAllConnections();
   site.close();
+  await expectFailure(`${address}/closed`, 'ERR_CONNECTION_REFUSED');
 });
 
 /** A server that stands where the window's own address leads when the browser resolves it; undefined without the right. */
