@@ -35,8 +35,12 @@ const TEXTS: [kind: RegExp, text: RegExp, write: (text: string, part: string) =>
     /^[^:"]*-->[^:"]*/,
     (names) => names.replace(/(?<=[\p{L}\p{N};]) (?=[\p{L}\p{N}#])/gu, encode),
   ],
-  // Three cannot be written so: names of an axis need quotes, "end" closes a group, and an amount is a number.
-  [/^xychart/, /"[^"]*"|[^\s,"[\]]*[^\0-\x7f][^\s,"[\]]*/g, (text) => `"${text.replaceAll('"', '')}"`], // x-axis [一月, 二月]
+  // Three cannot be written so: texts beside an axis need quotes, "end" closes a group, and an amount is a number.
+  [
+    /^xychart/, // y-axis Umsatz in € 0 --> 10
+    /"[^"]*"|(?<=^\s*(?:title|[xy]-axis|bar|line)\s+|\[(?:.*,)? *)[^\s,"[\]][^,"[\]]*?(?= *(?:$|[,[\]]|\S+ *-->))/g,
+    (text) => (/^[-+\d.> ]+$/.test(text) ? text : `"${text.replaceAll('"', '')}"`),
+  ],
   [FLOWCHART, /(?<=[>|] *)end\b(?!\])|\bend(?=[[({]| +[-=<])/g, () => 'End'],
   [/^pie/, /(?<=: *)[$€£¥]?([\d.]+) *[$€£¥%]?$/g, (_, amount) => amount], // "Rent" : 980 €
 ];

@@ -57,8 +57,8 @@ test.each([
   ],
   ['classDiagram\n class 动物 {\n +吃() void\n }', ['动物', '+吃() : void']],
   [
-    'xychart-beta\n title 2026年销售\n x-axis [一月, Février, "Feb, Mar"]\n y-axis "Income (k€)" 0 --> 10\n bar [1, 2, 3]',
-    ['2026年销售', '一月', 'Février', 'Feb, Mar', 'Income (k€)'],
+    'xychart-beta\n title 2026年 销售 (一)\n x-axis Mois [一月, São Paulo, "Feb, Mar"]\n y-axis Income in k€ 0 --> 10\n bar [+1, 2, 3]',
+    ['2026年 销售 (一)', 'Mois', '一月', 'São Paulo', 'Feb, Mar', 'Income in k€'],
   ],
   ['pie\n "Rent (flat): 3h, 2m" : 75 €\n "Food" : $25', ['Rent (flat): 3h, 2m', '75%', 'Food', '25%']],
 ])('%s keeps its words', async (code, words) => {
