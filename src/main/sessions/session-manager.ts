@@ -338,14 +338,6 @@ export class MarigroveSessionManager {
    * brought the text: a summary has taken its place, or the note was attached to an earlier question.
    */
   getSeenDigest(path: string): string | undefined {
-    const { at, digest, how } = this.findSeen(path);
-    const entries = this.getEntries();
-    const question = how === 'attached' ? entries.findLastIndex(isQuestion) : 0;
-    const earlier = entries.slice(at, Math.max(question, this.findFirstKept()));
-    return digest && earlier.some(({ type }) => type === 'message') ? FORGOTTEN : digest;
-  }
-
-  private findSeen(path: string) {
     const file = withSlashes(this.storedPathOf(path));
     const entries = this.getEntries();
     const at = entries.findLastIndex(
@@ -353,7 +345,10 @@ export class MarigroveSessionManager {
     );
     const newest = entries[at];
     const data = newest?.type === 'custom' && isRecord(newest.data) ? newest.data : {};
-    return { at, digest: optionalText(data.digest), how: data.how };
+    const digest = optionalText(data.digest);
+    const question = data.how === 'attached' ? entries.findLastIndex(isQuestion) : 0;
+    const earlier = entries.slice(at, Math.max(question, this.findFirstKept()));
+    return digest && earlier.some(({ type }) => type === 'message') ? FORGOTTEN : digest;
   }
 
   /** The place of the first entry that the newest summary has left; 0 without one. */
@@ -366,8 +361,6 @@ export class MarigroveSessionManager {
 
   /** Goes to the disk with the next entry, which holds what the model got to read. */
   setSeenDigest(path: string, digest: string, how?: 'written' | 'attached'): void {
-    // An attached note is attached anew with each question.
-    if (this.getSeenDigest(path) === digest && this.findSeen(path).how !== 'attached') return;
     this.session.appendCustom('seen_file', { file: withSlashes(this.storedPathOf(path)), digest, how });
   }
 
