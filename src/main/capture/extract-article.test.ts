@@ -8,7 +8,7 @@ const sentence =
   '这是一个关于花园的句子，有足够的文字。 And some English words to make it long enough for a reader. ';
 
 test('an article is extracted without navigation and footer, and with absolute links', () => {
-  const page = `<html><head><title>Garden | Site</title><meta name="author" content="Ada"></head><body>
+  const page = `<html><head><title>Garden | Site</title><meta name="author" content="Ada\n  L."></head><body>
     <nav><a href="/">Home</a></nav>
     <article><h1>Garden</h1><p>${sentence.repeat(8)}</p>
       <p>See <a href="../more">more</a> and <a href="//other.org/x">others</a>. ${sentence}</p>
@@ -19,7 +19,7 @@ test('an article is extracted without navigation and footer, and with absolute l
   const article = extractArticle(page, URL);
   const markdown = htmlToMarkdown(article.contentHtml);
 
-  expect(article).toMatchObject({ author: 'Ada', title: expect.stringContaining('Garden') });
+  expect(article).toMatchObject({ author: 'Ada L.', title: expect.stringContaining('Garden') });
   expect(article.excerpt.length).toBeLessThanOrEqual(200);
   expect(article.wordCount).toBe(291); // a Chinese letter counts as a word
   expect(markdown).toContain('[more](https://example.org/more)');
@@ -472,8 +472,8 @@ test.each([
 test.each(['', '<html lang="en">', '<html><head>'])(
   'a page may begin with "%s" and leave out other tags',
   (start) => {
-    const page = `<!doctype html>${start}<title>Beans</title><svg><title>Icon</title></svg><p>${sentence.repeat(9)}`;
-    expect(extractArticle(page, URL)).toMatchObject({ title: 'Beans', wordCount: 280 });
+    const page = `<!doctype html>${start}<title>Green\n beans</title><svg><title>Icon</title></svg><p>${sentence.repeat(9)}`;
+    expect(extractArticle(page, URL)).toMatchObject({ title: 'Green beans', wordCount: 280 });
   },
 );
 

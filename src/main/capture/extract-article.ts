@@ -77,7 +77,7 @@ export function extractWithReadability(html: string, url: string): ExtractedArti
       if (title.includes(words(heading.textContent))) heading.remove(); // the note has it already
     }
     const restHtml = rest.map(({ innerHTML }) => `<div>${innerHTML}</div>`).join('');
-    return { title, author: article.byline || null, ...contentOf(main), restHtml, isUnfinished };
+    return { title, author: words(article.byline ?? '') || null, ...contentOf(main), restHtml, isUnfinished };
   } catch {
     return null;
   }

@@ -33,7 +33,7 @@ export function parsePage(html: string, url: string): Page {
   // The file of a filing begins with its type and name, before the page itself.
   const document = buildPage(html.replace(/^\s*<DOCUMENT>[^]*?<TEXT>/, ''));
   const { body } = document;
-  document.title ||= document.querySelector('title:not(svg *)')?.textContent ?? '';
+  document.title = words(document.querySelector('title:not(svg *)')?.textContent ?? '');
   for (const script of body.querySelectorAll('script')) document.head.append(script); // may name the author
   insertLateParts(document);
   removeHiddenParts(document);
