@@ -67,10 +67,7 @@ export interface ChatInputProps extends Omit<ChatInputToolbarProps, 'isGeneratin
   isAnswer?: boolean;
   attachments: ChatAttachment[];
   queuedCount?: number;
-  /**
-   * Resolves when the main process has the message, or when it could not be sent. The editor is cleared at once; the
-   * draft is kept until then.
-   */
+  /** Resolves when the message has been sent, or could not be. The editor is cleared at once; the draft is kept until then. */
   onSend: (text: string, skills: SkillChip[], tools: ToolChip[]) => Promise<void>;
   onStop: () => void;
   onCompactStart: (instructions?: string) => void | Promise<void>;
