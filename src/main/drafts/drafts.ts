@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs';
 import { setImmediate as afterThisRequest } from 'node:timers/promises';
 
 import { type DraftName, isDraftName } from '../../shared/drafts';
@@ -7,7 +6,7 @@ import { isRecord } from '../../shared/values';
 import { handle } from '../ipc/handle';
 import { keepWaiting } from '../ipc/wait-for-answer';
 import { ownFile } from '../own-file';
-import { findEarlierVaultPaths } from '../sessions/earlier-vault-paths';
+import { findMovedVault } from '../sessions/find-moved-vault';
 import { getStoredVaultPath } from '../settings/config-store';
 
 /**
@@ -44,10 +43,8 @@ const draftsOf = (vaultPath: string): Map<string, unknown> => drafts.get(vaultPa
 
 /** A vault that was moved takes its drafts along, and the open one those that belonged to none. */
 function takeEarlierDrafts(vaultPath: string): void {
-  const gone = [...drafts.keys()].filter((path) => path !== NO_VAULT && !existsSync(path));
   const isEmpty = draftsOf(vaultPath).size === 0;
-  const earlier = isEmpty && gone.length > 0 ? findEarlierVaultPaths(vaultPath) : undefined;
-  const left = gone.find((path) => path !== vaultPath && earlier?.has(path));
+  const left = isEmpty ? findMovedVault(vaultPath, [...drafts.keys()]) : undefined;
   for (const path of [left, NO_VAULT]) {
     if (path === undefined || !drafts.has(path)) continue;
     drafts.set(vaultPath, new Map([...draftsOf(path), ...draftsOf(vaultPath)]));

@@ -1,10 +1,9 @@
-import { existsSync } from 'node:fs';
 import { resolve } from 'node:path';
 
 import { mayShareSecrets } from '../../platform/http';
 import type { TTSProviderConfig } from '../../shared/types/speech';
 import { isRecord, textOr } from '../../shared/values';
-import { findEarlierVaultPaths } from '../sessions/earlier-vault-paths';
+import { findMovedVault } from '../sessions/find-moved-vault';
 import { getConfig, setConfig } from '../settings/config-store';
 import { getVaultPath } from '../vault/current-vault';
 import { TTS_PROVIDER_PRESETS } from './presets';
@@ -55,18 +54,9 @@ const vaultKey = () => resolve(getVaultPath());
 function valuesOfVault(): Record<string, unknown> {
   const stored = getConfig('ttsAuthValues');
   if (!isRecord(stored)) return {};
-  const path = Object.hasOwn(stored, vaultKey()) ? vaultKey() : findOldKey(Object.keys(stored));
+  const path = Object.hasOwn(stored, vaultKey())
+    ? vaultKey()
+    : findMovedVault(getVaultPath(), Object.keys(stored));
   const values = path === undefined ? undefined : stored[path];
   return isRecord(values) ? values : {};
-}
-
-/**
- * A vault at a new path takes the values of one whose folder is gone: it has probably been moved. When several are gone,
- * as with a new home folder, each gets its own.
- */
-function findOldKey(paths: string[]): string | undefined {
-  const gone = paths.filter((path) => !existsSync(path));
-  if (gone.length < 2) return gone[0];
-  const earlier = findEarlierVaultPaths(getVaultPath());
-  return gone.find((path) => earlier.has(path)) ?? gone.at(-1);
 }

@@ -159,6 +159,7 @@ test.each([undefined, 'Audio'])(
     const outputPath = audioFolder && join(vault, audioFolder); // as the folder dialog answers it
     await saveProviderRuntime(provider({ outputPath, auth_values }));
     const { filePath } = await speak();
+    (await MarigroveSessionManager.create(vault)).appendUserMessage('Hello');
     renameSync(vault, `${vault}-moved`);
     setVaultPath(`${vault}-moved`);
     rememberVaultPath(vault);

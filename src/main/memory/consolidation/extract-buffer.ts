@@ -6,7 +6,7 @@ import { isRecord, numberOr, textOr, tryTo } from '../../../shared/values';
 import { redactText } from '../../logging/redact';
 import { ownFile } from '../../own-file';
 import { sessionsDirOf } from '../../sessions/data-folders';
-import { findEarlierVaultPaths } from '../../sessions/earlier-vault-paths';
+import { findMovedVault } from '../../sessions/find-moved-vault';
 import { getMemorySystemConfig } from '../memory-settings';
 import { computeContentHash } from '../store/memory-entry-utils';
 import type { ExtractTurn, WithdrawnText } from './extract-service';
@@ -98,10 +98,8 @@ const withdrawnFrom = (turns: readonly ExtractTurn[], withdrawn: readonly Withdr
   withdrawn.filter(({ withdrawnAt }) => turns.some(({ saidAt = 0 }) => saidAt <= withdrawnAt));
 
 function takeFromMovedVault(path: string): StoredVault | undefined {
-  const gone = Object.keys(stored ?? {}).filter((known) => !existsSync(known));
-  if (gone.length === 0) return undefined;
-  const earlier = findEarlierVaultPaths(path);
-  const { [gone.find((known) => earlier.has(known)) ?? '']: left, ...others } = stored ?? {};
+  const moved = findMovedVault(path, Object.keys(stored ?? {}));
+  const { [moved ?? '']: left, ...others } = stored ?? {};
   stored = others;
   return readStored(left);
 }
