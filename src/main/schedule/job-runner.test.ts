@@ -1,4 +1,4 @@
-import { appendFileSync, readFileSync } from 'node:fs';
+import { appendFileSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
@@ -13,7 +13,7 @@ import { answerUnattended } from '../ai/answer-unattended';
 import { setMainWindow } from '../ipc/main-window';
 import { chooseChatModel } from '../model/choose-model';
 import { activeChatRuns, runInSession } from '../sessions/active-chat-runs';
-import { listSessionsFromJsonl } from '../sessions/conversation-list';
+import { listSessionsFromJsonl, summarizeSessions } from '../sessions/conversation-list';
 import { openConversation } from '../sessions/open-sessions';
 import { saveModels, saveProviders } from '../settings/config-store';
 import { getVaultPath, setVaultPath } from '../vault/current-vault';
@@ -99,6 +99,9 @@ test('a run writes anew what only earlier runs have written, and reads a note fi
     return model.requests.at(-1)?.toolResults.at(-1);
   };
   await writeNews('Rain');
+  const [{ path } = { path: '' }] = await summarizeSessions();
+  // As an earlier version has stored it.
+  writeFileSync(path, readFileSync(path, 'utf8').replace('"how":"written"', '"isWritten":true'));
   expect(await writeNews('Sun')).toContain('"backedUp":true');
   saveModels([]);
   expect(await run()).toMatchObject({ success: false });

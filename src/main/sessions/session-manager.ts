@@ -372,7 +372,8 @@ export class MarigroveSessionManager {
     for (const entry of entries.slice(0, next && entries.indexOf(next))) {
       if (!isCustom(entry, 'seen_file') || !isRecord(entry.data)) continue;
       const [path, digest] = [textOr(entry.data.file, ''), textOr(entry.data.digest, '')];
-      const isOwn = digest === '' || entry.data.how === 'written';
+      const isWritten = entry.data.how === 'written' || entry.data.isWritten === true; // as an earlier version says it
+      const isOwn = digest === '' || isWritten;
       files.set(path, { digest, isOwn: isOwn && (files.get(path)?.isOwn ?? true) });
     }
     return [...files].flatMap(([path, { digest, isOwn }]) =>
