@@ -1,15 +1,17 @@
 import { join } from 'node:path';
 
+import { listFolder } from '../../platform/files';
 import { createPacer, isDatabaseDamage } from '../../platform/threads';
 import { FAILURES, errorOf } from '../../shared/failures';
 import { MEMORIES_CHANGED } from '../../shared/internal-channels';
 import { timeAfter } from '../../shared/time-after';
 import type { MemoryEntry, MemoryItem } from '../../shared/types/memory';
+import { tryTo } from '../../shared/values';
 import { waitAtMost } from '../../shared/wait-at-most';
 import { sendToMainWindow } from '../ipc/main-window';
 import { log } from '../logging/logger';
 import { safeJoinVault } from '../vault/files/vault-path';
-import { readList } from './memory-list';
+import { getMemoriesDir, readList } from './memory-list';
 import { complete, deleteRow, followChange, writeRow } from './memory-rows';
 import {
   backUpMemory,
@@ -215,6 +217,19 @@ export const deleteMemoryEntryFully = (db: MemoryDb, id: string): Promise<void> 
     const deleted = deletedMemories.get(db) ?? new Map<string, DeletedMemory>();
     deletedMemories.set(db, deleted.set(id, { entry, note }));
   });
+
+/**
+ * Migration: an earlier version has left an empty file, "ID TIME", for each memory that was forgotten on any computer. Where git has
+ * taken the note, the row would write it anew.
+ */
+export async function forgetAsElsewhere(db: MemoryDb, vaultPath: string): Promise<void> {
+  for (const { name } of listFolder(join(getMemoriesDir(vaultPath), 'deleted'))) {
+    const [id = '', time] = name.split(' ');
+    const entry = getMemoryEntry(db, tryTo(() => decodeURIComponent(id)) ?? '');
+    const isForgotten = entry?.note_path === null && entry.created_at < Number(time);
+    if (isForgotten) await deleteMemoryEntryFully(db, entry.id);
+  }
+}
 
 /** Undo of a deletion: the memory comes back whole, with its state, its counters and its note. Null for any other id. */
 export const restoreMemory = (db: MemoryDb, id: string): Promise<MemoryEntry | null> =>
