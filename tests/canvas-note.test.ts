@@ -123,7 +123,7 @@ test('the open note of a canvas shows what the agent has just changed', async ()
     chat.model.reply({ toolCalls: [{ name, args: { identifier: 'list', ...args } }] }, 'It is on the list.');
   call('create_canvas', { title: 'Packing', content: 'Shoes' });
   await chat.send('Make a list');
-  await (await chat.page.waitForSelector('.deliverable-open'))?.click();
+  await chat.page.locator('.deliverable-open').click();
   await chat.sees('Shoes');
   call('update_canvas', { content: 'Shoes and a sun hat' });
   await chat.send('Add a hat');

@@ -237,7 +237,7 @@ test('who answers a question with "Other" types into its field, and the card of 
   await chat.press('Enter');
   await chat.sees('Assam');
   expect(chat.model.requests.at(-1)!.toolResults[0]).toContain('on the roof');
-  await chat.page.click('.lone-tool [aria-expanded]');
+  await chat.page.locator('.lone-tool [aria-expanded]').click();
   await chat.page.waitForSelector('.lone-tool table');
   const measure = (selector: string) => chat.page.$eval(selector, ({ clientWidth }) => clientWidth);
   expect(await measure('.lone-tool .tool-card-body')).toBeLessThanOrEqual(await measure('.lone-tool'));
