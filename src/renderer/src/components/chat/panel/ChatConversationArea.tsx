@@ -10,6 +10,7 @@ import {
 import { FilePreviewPanel } from '../../reading/preview/FilePreviewPanel';
 import { ChatSkeleton } from '../../ui/Skeleton';
 import { SplitEdge } from '../../ui/SplitEdge';
+import { useIsAsking } from '../cards/confirmation/pending-confirmations';
 import { ConversationMessages } from '../messages/ConversationMessages';
 
 interface ChatConversationAreaProps extends ComponentProps<typeof ConversationMessages> {
@@ -62,6 +63,7 @@ export function ChatConversationArea({
   ...messages
 }: ChatConversationAreaProps) {
   const { previewTabs, activePreviewFile, previewRefreshTrigger } = useFilePreviewState();
+  const isAsking = useIsAsking();
   const hasPreview = previewTabs.length > 0;
   return (
     <Group id="chat-preview-group" className="chat-split">
@@ -89,6 +91,7 @@ export function ChatConversationArea({
               onCloseTab={closeFilePreview}
               onCloseAll={closeAllFilePreview}
               refreshTrigger={previewRefreshTrigger}
+              isConversationNeeded={isAsking}
             />
           </PreviewPanel>
         </>

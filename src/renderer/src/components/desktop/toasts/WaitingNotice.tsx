@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from 'react';
 import { toast } from 'sonner';
 
-import { usePendingConfirmations } from '../../chat/cards/confirmation/pending-confirmations';
+import { useIsAsking } from '../../chat/cards/confirmation/pending-confirmations';
 import type { TabId } from '../navigation/tabs';
 import { Says } from './Says';
 
@@ -14,9 +14,7 @@ const say = (name: keyof typeof TEXT.en) => <Says say={(language) => TEXT[langua
 
 /** A toast on every other screen while the chat asks something: after a minute the agent goes on without an answer. */
 export function WaitingNotice({ view, onShow }: { view: TabId; onShow: () => void }) {
-  const isAsking = usePendingConfirmations(
-    ({ commands, questions }) => commands.length + questions.length > 0,
-  );
+  const isAsking = useIsAsking();
   const isUnseen = isAsking && view !== 'chat';
   const show = useEffectEvent(onShow);
   useEffect(() => {

@@ -27,7 +27,7 @@ beforeEach(() => {
 });
 
 const tabs = ['a/b.md', 'tool.py'].map((filePath) => ({ filePath, fileName: filePath.split('/').at(-1)! }));
-const panel = (activeFilePath: string | null, refreshTrigger = 0) => (
+const panel = (activeFilePath: string | null, refreshTrigger = 0, isConversationNeeded = false) => (
   <FilePreviewPanel
     tabs={tabs}
     activeFilePath={activeFilePath}
@@ -35,6 +35,7 @@ const panel = (activeFilePath: string | null, refreshTrigger = 0) => (
     onCloseTab={() => {}}
     onCloseAll={() => {}}
     refreshTrigger={refreshTrigger}
+    isConversationNeeded={isConversationNeeded}
   />
 );
 
@@ -80,4 +81,15 @@ test('a wiki link opens its note as a tab', async () => {
   await act(async () => screen.getByText('Nowhere').click());
   await act(async () => screen.getByText('Plan').click());
   expect(select.mock.calls).toEqual([['Projects/Plan.md']]);
+});
+
+test('Escape and a question of the agent lead from the full view back to the conversation', () => {
+  const { rerender } = render(panel('a/b.md'));
+  const maximize = () => fireEvent.click(screen.getByLabelText('Maximize'));
+  maximize();
+  fireEvent.keyDown(screen.getByRole('dialog', { name: 'b.md' }), { key: 'Escape' });
+  expect(screen.queryByRole('dialog')).toBeNull();
+  maximize();
+  rerender(panel('a/b.md', 0, true));
+  expect(screen.queryByRole('dialog')).toBeNull();
 });

@@ -56,11 +56,14 @@ interface FilePreviewPanelProps {
   onCloseAll: () => void;
   /** Changes when the active file has to be read again. */
   refreshTrigger: number;
+  /** The person has to see the conversation now: the panel does not cover it. */
+  isConversationNeeded: boolean;
 }
 
 /** Files and web pages beside the conversation, each in a tab. */
-export function FilePreviewPanel({ refreshTrigger, ...strip }: FilePreviewPanelProps) {
+export function FilePreviewPanel({ refreshTrigger, isConversationNeeded, ...strip }: FilePreviewPanelProps) {
   const [isMaximized, setIsMaximized] = useState(false);
+  if (isConversationNeeded && isMaximized) setIsMaximized(false);
   const [reloads, setReloads] = useState(0);
   const [webReloads, setWebReloads] = useState(0);
   const tab = strip.tabs.find(({ filePath }) => filePath === strip.activeFilePath);
@@ -117,8 +120,11 @@ export function FilePreviewPanel({ refreshTrigger, ...strip }: FilePreviewPanelP
       className={classNames(
         'flex flex-col bg-background',
         // Maximizing only changes the style: an embedded page (iframe) that is moved in the DOM would reload.
-        isMaximized ? 'fixed inset-0 z-overlay' : 'size-full',
+        isMaximized ? 'fixed inset-0 z-overlay outline-none' : 'size-full',
       )}
+      // As a dialog it keeps the focus after a click: what is typed must not reach the composer below, unseen.
+      {...(isMaximized && { role: 'dialog', 'aria-modal': true, 'aria-label': tab?.fileName, tabIndex: -1 })}
+      onKeyDown={({ key }) => key === 'Escape' && setIsMaximized(false)}
     >
       <PreviewTabStrip {...strip} />
       <div className="flex h-9 shrink-0 items-center gap-2 border-b px-3 text-xs text-muted-foreground">
@@ -137,6 +143,7 @@ export function FilePreviewPanel({ refreshTrigger, ...strip }: FilePreviewPanelP
           <IconButton
             label={isMaximized ? text.restore : text.maximize}
             className="size-7"
+            disabled={isConversationNeeded}
             onClick={() => setIsMaximized(!isMaximized)}
           >
             {isMaximized ? <Minimize2 /> : <Maximize2 />}

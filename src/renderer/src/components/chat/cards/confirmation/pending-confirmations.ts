@@ -31,6 +31,10 @@ export const usePendingConfirmations = create<PendingConfirmations>(() => ({
   questions: [],
 }));
 
+/** Whether an agent waits for an answer. */
+export const useIsAsking = (): boolean =>
+  usePendingConfirmations(({ commands, questions }) => commands.length + questions.length > 0);
+
 /** Whether one of these tool calls may not run before the person has allowed it. */
 export const useAwaitsConsent = (...callIds: (string | undefined)[]): boolean =>
   usePendingConfirmations(({ commands }) => commands.some(({ callId }) => callIds.includes(callId)));
