@@ -1,13 +1,11 @@
 import Markdown from 'react-markdown';
-import remarkCjkFriendly from 'remark-cjk-friendly';
-import remarkGfm from 'remark-gfm';
 
-const PLUGINS = [remarkGfm, remarkCjkFriendly];
+import { MARKDOWN_PLUGINS } from '../../lib/markdown-plugins';
 
 /** The text of a bubble. Without images, which would not fit in. */
 export const BasicPetMarkdown = ({ content }: { content: string }) => (
   <div className="pet-text">
-    <Markdown remarkPlugins={PLUGINS} disallowedElements={['img']}>
+    <Markdown remarkPlugins={MARKDOWN_PLUGINS} disallowedElements={['img']}>
       {content}
     </Markdown>
   </div>

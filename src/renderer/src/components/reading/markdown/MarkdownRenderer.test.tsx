@@ -201,6 +201,12 @@ test('a very long text arrives whole', async () => {
   await waitFor(() => expect(text.querySelectorAll('p')).toHaveLength(600));
 });
 
+test('ranges of numbers stay whole, and only a doubled sign strikes out', () => {
+  const text = draw('等5~10分钟，再等3~5分钟，~~不加糖~~。');
+  expect(text.textContent).toBe('等5~10分钟，再等3~5分钟，不加糖。');
+  expect(text.querySelector('del')?.textContent).toBe('不加糖');
+});
+
 test('of HTML the text stays, and what only looks like a tag stays whole', () => {
   const text = draw(
     `<div align="center" title="a > b">\n  <b>Tea</b> &amp; <i>cake</i><br/>at four\n</div>\n\nPress <kbd>F5</kbd>, <your-name>, List<String>.\n\n<p>\n\n<style>\np { color: red }\n</style>`,

@@ -1,9 +1,8 @@
 import { memo, useId, useMemo, useState } from 'react';
 import Markdown, { type Components, type Options } from 'react-markdown';
-import remarkCjkFriendly from 'remark-cjk-friendly';
-import remarkGfm from 'remark-gfm';
 
 import { useText } from '../../../lib/language';
+import { MARKDOWN_PLUGINS } from '../../../lib/markdown-plugins';
 import { LongText } from '../../ui/LongText';
 import { endBareAddresses } from './bare-addresses';
 import { makeCutter } from './cut-into-blocks';
@@ -87,7 +86,7 @@ interface BlockProps {
   elements?: Components;
 }
 
-const REMARK: Options['remarkPlugins'] = [remarkGfm, remarkCjkFriendly, keepLines];
+const REMARK: Options['remarkPlugins'] = [...MARKDOWN_PLUGINS, keepLines];
 const NOTE_TEXTS = {
   en: { footnoteLabel: 'Footnotes' },
   zh: {
