@@ -201,10 +201,14 @@ test('a very long text arrives whole', async () => {
   await waitFor(() => expect(text.querySelectorAll('p')).toHaveLength(600));
 });
 
-test('ranges of numbers stay whole, and only a doubled sign strikes out', () => {
-  const text = draw('等5~10分钟，再等3~5分钟，~~不加糖~~。');
-  expect(text.textContent).toBe('等5~10分钟，再等3~5分钟，不加糖。');
-  expect(text.querySelector('del')?.textContent).toBe('不加糖');
+test.each([
+  ['等5~10分钟，再等3~5分钟，~~不加糖~~。', '不加糖'],
+  ['尺寸60*40*30cm或60cm*40cm*30cm，*仅供*参考。', '仅供'],
+  ['12*4=48, 3*5=15, `2*3*4`, **2*3** m', '2*3'],
+])('signs between numbers stay: %s', (content, marked) => {
+  const text = draw(content);
+  expect(text.textContent).toBe(content.replaceAll(/~~|`|(?<!\w)\*+|\*+(?!\w)/g, ''));
+  expect(text.querySelector('del, em, strong')?.textContent).toBe(marked);
 });
 
 test('of HTML the text stays, and what only looks like a tag stays whole', () => {
