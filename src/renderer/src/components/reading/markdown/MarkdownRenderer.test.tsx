@@ -211,6 +211,15 @@ test.each([
   expect(text.querySelector('del, em, strong')?.textContent).toBe(marked);
 });
 
+test.each([
+  ['3. wrong\n7. wrong\n> 2. a\n> 5. b', [3, 7, 2, 5]],
+  ['12. März\n12. März\n    1. a\n    1. b\n14. März', [12, 12, 1, 2, 14]],
+])('items of a list keep the numbers that they were written with: %j', (content, numbers) => {
+  const items = [...draw(content).querySelectorAll('li')];
+  const placeOf = (item: HTMLLIElement) => [...item.parentElement!.children].indexOf(item) + 1;
+  expect(items.map((item) => item.value || placeOf(item))).toEqual(numbers);
+});
+
 test('of HTML the text stays, and what only looks like a tag stays whole', () => {
   const text = draw(
     `<div align="center" title="a > b">\n  <b>Tea</b> &amp; <i>cake</i><br/>at four\n</div>\n\nPress <kbd>F5</kbd>, <your-name>, List<String>.\n\n<p>\n\n<style>\np { color: red }\n</style>`,

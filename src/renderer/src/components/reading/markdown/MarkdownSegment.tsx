@@ -15,6 +15,7 @@ import { GrowingContext, useIsGrowing } from './growing';
 import { bracketSpacedPictures } from './images/picture-address';
 import { isTooComplex } from './is-too-complex';
 import { keepLines } from './keep-lines';
+import { keepNumbers } from './keep-numbers';
 import { keepNotes, keepText, tidyHtml } from './tree-changes';
 import { FIRST_ITEMS_OF_NOTE, useProgressiveList } from './use-progressive-list';
 
@@ -86,7 +87,7 @@ interface BlockProps {
   elements?: Components;
 }
 
-const REMARK: Options['remarkPlugins'] = [...MARKDOWN_PLUGINS, keepLines];
+const REMARK: Options['remarkPlugins'] = [...MARKDOWN_PLUGINS, keepLines, keepNumbers];
 const NOTE_TEXTS = {
   en: { footnoteLabel: 'Footnotes' },
   zh: {

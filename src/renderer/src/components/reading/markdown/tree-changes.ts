@@ -5,6 +5,10 @@ export interface TreeNode {
   tagName?: string;
   properties?: Record<string, unknown>;
   children?: TreeNode[];
+  /** Of a list: its items have numbers. */
+  ordered?: boolean | null;
+  /** What the HTML element that a node becomes gets, too. */
+  data?: { hProperties?: Record<string, unknown> };
   position?: { start: { offset?: number }; end: { offset?: number } };
 }
 
