@@ -16,6 +16,10 @@ test.each([
   ['run 🔧read note', 'run {tool 🔧read note}'],
   ['@My Note.md', '{mention @My} Note.md'],
   ['==a /b== /c', '<mark>a /b</mark> {skill /c}'],
+  [
+    '这是==重点==。if a == 1 and b == 2, a==1 or b==2',
+    '这是<mark>重点</mark>。if a == 1 and b == 2, a==1 or b==2',
+  ],
   ['==a=b==', '==a=b=='],
   ['====', '===='],
   ['see [[a/b.md|==x==]]!', 'see <a>==x==</a>!'],

@@ -12,7 +12,8 @@ export const INLINE_CHIP_RE =
 /** "[[target#heading|alias]]". The length limit prevents slow backtracking in a text full of brackets. */
 export const WIKI_LINK_RE = /\[\[([^\]\n]{1,999}?)\]\]/g;
 
-const HIGHLIGHT_RE = /==([^=\n]+?)==/g;
+/** "==text==". "a == 1 and b == 2" compares, also without blanks. */
+const HIGHLIGHT_RE = /(?<!\w)==(?!\s)([^=\n]+?)(?<!\s)==/g;
 
 /**
  * Renders wiki links, highlights and chips in the text among an element's children. Child elements stay unchanged:
