@@ -90,7 +90,7 @@ export function writeMeta(db: NoteDatabase, key: string, value: string): void {
  * Raise this when tags, links, dates or other figures are read from the notes by new rules: the next sync reads all notes
  * again, and writes the texts anew of those with a title.
  */
-const RULES = '6';
+const RULES = '7';
 
 export const hasNewRules = (db: NoteDatabase): boolean => readMeta(db, 'reading_rules') !== RULES;
 

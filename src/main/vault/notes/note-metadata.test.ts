@@ -27,6 +27,13 @@ test('a note shows its title, tags, cover and the beginning of its text', () => 
 });
 
 test.each([
+  ['60*40*30 cm, 5~10 min, __now__ or ~~never~~, a_b.md', '60*40*30 cm, 5~10 min, now or never, a_b.md'],
+  ['**价格：**20~30元，尺寸60\\*40，\\[1\\]', '价格：20~30元，尺寸60*40，[1]'],
+])('the preview of %j keeps its numbers', (body, preview) =>
+  expect(extractNoteMetadata(body).preview).toBe(preview),
+);
+
+test.each([
   ['![one](one.png "title") ![[two.png|200]]', 'two.png'],
   ['[[note]] ![one]( x) ![two](two.png)', 'two.png'],
 ])('the cover of %j is %s', (body, cover) => expect(extractNoteMetadata(body).coverRef).toBe(cover));

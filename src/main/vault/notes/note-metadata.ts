@@ -1,5 +1,6 @@
 import { startOf } from '../../../shared/cut-text';
 import type { NoteMetadata } from '../../../shared/types/notes';
+import { withoutEmphasis } from '../../../shared/without-emphasis';
 import { type Frontmatter, type ParsedFrontmatter, parseFrontmatter, removeCode } from './frontmatter';
 import { withoutAlias } from './note-figures';
 import { splitTags } from './note-tags';
@@ -59,17 +60,18 @@ function extractPreview(body: string): string | undefined {
 }
 
 const toPlainLine = (markdown: string): string =>
-  removeCode(markdown)
-    .replace(MD_IMAGE, '$1')
-    .replace(WIKI_IMAGE_RE, (embed, inner?: string) => {
-      if (inner === undefined) return embed;
-      return IMAGE_FILE.test(withoutAlias(inner)) ? '' : inner;
-    })
-    .replace(MD_LINK, '$1$2')
-    .replace(LINE_START, '')
-    .replace(/[*_~]+/g, '')
-    .replace(WIKI_LINK, '$1$2')
-    .replace(HTML_TAG, '$1')
+  withoutEmphasis(
+    removeCode(markdown)
+      .replace(MD_IMAGE, '$1')
+      .replace(WIKI_IMAGE_RE, (embed, inner?: string) => {
+        if (inner === undefined) return embed;
+        return IMAGE_FILE.test(withoutAlias(inner)) ? '' : inner;
+      })
+      .replace(MD_LINK, '$1$2')
+      .replace(LINE_START, '')
+      .replace(WIKI_LINK, '$1$2')
+      .replace(HTML_TAG, '$1'),
+  )
     .replace(/\s+/g, ' ')
     .trim();
 

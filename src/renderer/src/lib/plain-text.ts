@@ -1,13 +1,15 @@
 import { PREVIEW_LENGTH } from '../../../shared/cut-text';
+import { withoutEmphasis } from '../../../shared/without-emphasis';
 
 /** Markdown without its signs. A text that was cut in the middle may hold half a link or an open code block. */
 export const plainText = (markdown: string): string =>
-  markdown
-    .replace(/!?\[([^[\]]*)\]\([^)]*\)?/g, '$1')
-    .replace(/```\S*|~~|`/g, '')
-    .replace(/\|[\s|:-]*/g, ' ') // the cells of a table
-    .replace(/(?<!\S)#+\s|^\s*[-*+>]\s/g, '')
-    .replace(/(?<![\p{L}\d])[*_]+(?=\S)|(?<=\S)[*_]+(?![\p{L}\d])|\*{2,}/gu, '')
+  withoutEmphasis(
+    markdown
+      .replace(/!?\[([^[\]]*)\]\([^)]*\)?/g, '$1')
+      .replace(/```\S*|`/g, '')
+      .replace(/\|[\s|:-]*/g, ' ') // the cells of a table
+      .replace(/(?<!\S)#+\s|^\s*[-*+>]\s/g, ''),
+  )
     .replace(/\s+/g, ' ')
     .trim();
 
