@@ -124,7 +124,10 @@ export function FilePreviewPanel({ refreshTrigger, isConversationNeeded, ...stri
       )}
       // As a dialog it keeps the focus after a click: what is typed must not reach the composer below, unseen.
       {...(isMaximized && { role: 'dialog', 'aria-modal': true, 'aria-label': tab?.fileName, tabIndex: -1 })}
-      onKeyDown={({ key }) => key === 'Escape' && setIsMaximized(false)}
+      onKeyDown={({ key, defaultPrevented }) => {
+        // A diagram that was opened from here handles Escape itself.
+        if (key === 'Escape' && !defaultPrevented) setIsMaximized(false);
+      }}
     >
       <PreviewTabStrip {...strip} />
       <div className="flex h-9 shrink-0 items-center gap-2 border-b px-3 text-xs text-muted-foreground">
