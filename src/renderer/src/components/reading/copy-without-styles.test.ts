@@ -83,6 +83,14 @@ test('steps keep their numbers in plain text, and the page stays as it was', () 
   expect(String(getSelection())).toBe('WaterWait');
 });
 
+test('steps that do not count on keep the numbers they have', () => {
+  const answers = '<ol start="3"><li value="3">Too late</li><li value="7">Too early</li></ol>';
+  document.body.innerHTML = `<div class="reading">${answers}</div>`;
+  getSelection()?.selectAllChildren(document.body);
+  expect(copySelection()).toContain(answers);
+  expect(copySelection('text/plain')).toBe('3. Too late7. Too early');
+});
+
 test('a question keeps its lines beside its answer, and folded thoughts stay behind', () => {
   const thoughts = '<div class="folding-body">Hm.</div><div class="folding-body" data-open="">So.</div>';
   const question = '<p class="whitespace-pre-wrap">1 Mill Lane\n<span>@Plan</span>\nBristol</p>';

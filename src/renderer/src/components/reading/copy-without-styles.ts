@@ -1,7 +1,7 @@
 /** Controls and drawings, which are no part of the text, and what is folded away. */
 const LEFT_OUT =
   'button:not(.image-frame), figcaption, svg, canvas, .sr-only, .folding-body:not([data-open])';
-const KEPT_ATTRIBUTES = new Set(['href', 'src', 'alt', 'start', 'type', 'checked']);
+const KEPT_ATTRIBUTES = new Set(['href', 'src', 'alt', 'start', 'value', 'type', 'checked']);
 /** What the selected text looks like even when only a part of it is selected. */
 const FORMAT = 'pre, code, strong, em, del, a';
 /** What rows and items are nothing without. */
@@ -77,7 +77,7 @@ function dropEmptyEnd(copy: Element): void {
 }
 
 const numberOf = (item: Element, { start, children }: HTMLOListElement): number =>
-  start + [...children].indexOf(item);
+  (item as HTMLLIElement).value || start + [...children].indexOf(item);
 
 /** The browser writes steps without their numbers, so these are in the text while it is read. */
 function toPlainText(selection: Selection, range: Range, around: Element): string {
