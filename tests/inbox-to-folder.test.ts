@@ -52,7 +52,7 @@ test('captured notes go from the inbox to their folder, where they are read', as
 
   await click('AI Recommend All');
   await sees('Batch analysis complete');
-  await sleep(500); // a click on a proposal that has only just arrived does not count
+  await sleep(500); // a click on a proposal that has only just come to its place does not count
   await app.page.focus('tbody tr:first-child td:last-child button');
   await pressKeys(app.page, ['Enter']);
   await sees('Moved: Projects/AI/');
@@ -64,6 +64,7 @@ test('captured notes go from the inbox to their folder, where they are read', as
   await pressKeys(app.page, ['Enter']);
   await sees('1 file');
   expect(await app.page.evaluate('document.activeElement.textContent')).toBe('Accept');
+  await sleep(500);
   await pressKeys(app.page, ['Enter']);
   await sees('No files in Inbox.');
 

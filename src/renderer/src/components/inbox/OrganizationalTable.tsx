@@ -47,8 +47,8 @@ export function OrganizationalTable({ rows, ...rest }: OrganizationalTableProps)
       </thead>
       <tbody>
         {first > 0 && <Gap height={first * rowHeight} />}
-        {rows.slice(first, end).map((row) => (
-          <Row key={row.file.path} row={row} {...rest} />
+        {rows.slice(first, end).map((row, index) => (
+          <Row key={row.file.path} row={row} place={first + index} {...rest} />
         ))}
         {end < rows.length && <Gap height={(rows.length - end) * rowHeight} />}
       </tbody>
@@ -69,9 +69,10 @@ const Gap = ({ height }: { height: number }) => (
 
 const Row = memo(function Row({
   row,
+  place,
   allFolders,
   actions,
-}: Omit<OrganizationalTableProps, 'rows'> & { row: InboxRow }) {
+}: Omit<OrganizationalTableProps, 'rows'> & { row: InboxRow; place: number }) {
   const language = useLanguage();
   const text = INBOX_TEXT[language];
   const { file, suggestion, manualFolderPath, selectedFolderIndex, isScanning } = row;
@@ -148,7 +149,7 @@ const Row = memo(function Row({
         )}
       </Cell>
       <Cell>
-        <RowButtons row={row} actions={actions} />
+        <RowButtons row={row} place={place} actions={actions} />
       </Cell>
     </tr>
   );

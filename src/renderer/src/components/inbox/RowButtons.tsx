@@ -7,7 +7,7 @@ import { type InboxRow, type InboxTriage, targetFolder } from '../../services/in
 import { Button } from '../ui/Button';
 import { INBOX_TEXT } from './inbox-texts';
 
-/** Nobody reads a proposal faster than this: such a click was meant for "Wait", which stood in the same place. */
+/** Nobody reads a proposal faster than this: such a click was meant for what stood in the same place, "Wait" or another row. */
 const READING_MS = 400;
 
 export interface RowActions extends Pick<InboxTriage, 'change' | 'scan' | 'ignore'> {
@@ -17,11 +17,13 @@ export interface RowActions extends Pick<InboxTriage, 'change' | 'scan' | 'ignor
 
 interface RowButtonsProps {
   row: InboxRow;
+  /** Its index in the table, which changes as notes above it leave. */
+  place: number;
   actions: RowActions;
 }
 
 /** What can be done with a note of the inbox. The first button stays the same element, so that it keeps the focus. */
-export function RowButtons({ row, actions }: RowButtonsProps) {
+export function RowButtons({ row, place, actions }: RowButtonsProps) {
   const text = useText(INBOX_TEXT);
   const { file, suggestion, manualFolderPath, isScanning, isMoving } = row;
   const canAccept = Boolean(suggestion || manualFolderPath);
@@ -29,7 +31,7 @@ export function RowButtons({ row, actions }: RowButtonsProps) {
   const changedAt = useRef(0);
   useEffect(() => {
     changedAt.current = performance.now();
-  }, [canAccept]);
+  }, [canAccept, place]);
 
   const act = ({ currentTarget }: MouseEvent) => {
     if (!canAccept) return void actions.scan(file.path);
