@@ -45,20 +45,17 @@ test('what the agent saves is told in the next conversation, also after the prog
   expect(await app.api('memoryList')).toMatchObject([{ content, source: 'agent' }]);
 });
 
-test('a new preference leaves the beginning of the conversation as the endpoint has cached it', async () => {
+test('a new preference stands in the system prompt of the next question, which then stays the same', async () => {
   const { model, app } = await startChatting({ memorySystem: { ...memorySystem, embeddingModelId: '' } });
   const talk = await startConversation(app);
   const save = { name: 'save_memory', args: { content: 'Eats no meat', category: 'preference' } };
   model.reply({ toolCalls: [save] }, 'Noted.', 'Pasta.', 'Soup.');
   await talk.say('I eat no meat.');
   await talk.say('What is for dinner?');
-  const [first, second] = [model.requests[0], model.requests.at(-1)];
-  expect(second?.system).toBe(first?.system);
-  expect(second?.body.tools).toEqual(first?.body.tools);
-  expect(second?.messages.at(-1)?.text).toContain('# newMemories');
-  expect(second?.messages.at(-1)?.text).toContain('- Eats no meat\n');
-  await (await startConversation(app)).say('And tomorrow?');
-  expect(model.requests.at(-1)?.system).toContain('- Eats no meat\n');
+  await talk.say('And tomorrow?');
+  const systems = model.requests.map(({ system }) => system);
+  expect(systems.map((system) => system.includes('- Eats no meat\n'))).toEqual([false, false, true, true]);
+  expect([systems[1], systems[3]]).toEqual([systems[0], systems[2]]);
 });
 
 test.each([

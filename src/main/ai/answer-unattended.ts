@@ -96,12 +96,8 @@ async function work(request: UnattendedRequest, run: ActiveChatRun, sender: Even
   const question = [{ role: 'user' as const, content: text }];
   const messages = obeysGoalCommands ? await obeyGoalCommand(session, question, run.signal) : question;
   const goal = obeysGoalCommands ? session.getLastSessionMeta()?.goal : undefined;
-  const { systemPrompt, news } = await buildRunPrompt(vaultPath, {
-    conversationId: session.getSessionId(),
-    goal,
-    isOffered: isSkillOffered,
-  });
-  const context = buildContextText({ ...describeMoment(vaultPath, session), news });
+  const systemPrompt = await buildRunPrompt(vaultPath, { goal, isOffered: isSkillOffered });
+  const context = buildContextText(describeMoment(vaultPath, session));
   await runAgentChat({
     run,
     sender,

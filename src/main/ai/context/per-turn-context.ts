@@ -37,8 +37,6 @@ export interface Turn {
   session?: MarigroveSessionManager;
   /** The memories in it are not told once more. */
   systemPrompt?: string;
-  /** What has come since the conversation got its system prompt. */
-  news?: string;
   /** Paths relative to the vault; files outside it have an absolute path. */
   docRefs?: readonly string[];
   projectId?: string | null;
@@ -64,7 +62,6 @@ export async function buildPerTurnContext(turn: Turn): Promise<string> {
   let context = buildContextText({
     ...describeMoment(vaultPath, session),
     sessionTitle: session && describeTitle(session, userText),
-    news: turn.news,
     inboxFolder: inbox === 'Inbox' ? undefined : inbox,
     referencedDocs,
     activeProject,
@@ -95,7 +92,7 @@ function readProject(
 
 async function recallMemories(
   question: string,
-  { systemPrompt = '', news = '', signal }: Turn,
+  { systemPrompt = '', signal }: Turn,
 ): Promise<Pick<UserContextData, 'recalledMemories' | 'memorySummaries'>> {
   const settings = getMemorySystemConfig();
   if (!getMemoryDb() || !settings.enabled) return {};
@@ -103,7 +100,7 @@ async function recallMemories(
   const timeout = AbortSignal.timeout(limitMs);
   const search = async (db: MemoryDb | null) => {
     if (!db) throw new Error('The memory store is closed');
-    const told = new Set(`${systemPrompt}\n${news}`.split('\n').filter((line) => line.startsWith('- ')));
+    const told = new Set(systemPrompt.split('\n').filter((line) => line.startsWith('- ')));
     const options = { ...getHybridFuseOpts(settings), told };
     const hits = await hybridSearch(db, question, getActiveEmbeddingModelId(settings), options, timeout);
     return buildProgressiveRecall(db, hits, settings.injectionTokenBudget, told);

@@ -23,8 +23,6 @@ export interface UserContextData {
   scheduledTask?: string;
   /** As a block like the others. */
   pausedGoal?: string;
-  /** What the system prompt of the conversation lacks, as blocks like the others. */
-  news?: string;
   activeProject?: { name: string; vaultPath: string; mocContent?: string; isGone?: boolean };
   referencedDocs?: { title: string; content: string }[];
   recalledMemories?: {
@@ -75,7 +73,6 @@ export function buildContextText(data: UserContextData): string {
     data.scheduledTask !== undefined && describeTask(data.scheduledTask),
     data.pausedGoal,
     data.isYolo && YOLO,
-    data.news,
     data.activeProject && describeProject(data.activeProject),
     data.referencedDocs?.length && `# referencedDocs\n${headedTexts(data.referencedDocs.map(toHeaded))}`,
     data.recalledMemories?.length && describeMemories(data.recalledMemories, data.memorySummaries ?? []),

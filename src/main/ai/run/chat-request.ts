@@ -75,15 +75,11 @@ async function askAgent(
   const typedText = lastQuestion(request.messages);
   const messages = session ? await obeyGoalCommand(session, request.messages, signal) : request.messages;
   const userText = lastQuestion(messages);
-  const { systemPrompt, news } = await buildRunPrompt(vaultPath, {
-    conversationId: session?.getSessionId(),
-    goal: session?.getLastSessionMeta()?.goal,
-  });
+  const systemPrompt = await buildRunPrompt(vaultPath, { goal: session?.getLastSessionMeta()?.goal });
   const { supportsVision } = config;
   const turnContext = await buildPerTurnContext({
     vaultPath,
     session,
-    news,
     projectId,
     contextWindow: config.contextWindow,
     systemPrompt,

@@ -25,19 +25,20 @@ test('pinned memories and preferences are listed, a pinned preference in both', 
 });
 
 test('the system prompt lists each memory once, and all preferences together', () => {
-  const entries = [
-    entry('a', { category: 'preference', layer: 'semantic' }),
-    entry('b', { category: 'preference' }),
-    entry('c\n§\nc'),
-    entry('d'),
-    entry('e', { category: 'preference', layer: 'semantic' }),
-  ];
-  expect(listPinnedLines(entries)).toEqual({
+  const listWith = (first: string) =>
+    listPinnedLines([
+      entry(first, { category: 'preference', layer: 'semantic' }),
+      entry('b', { category: 'preference' }),
+      entry('c\n§\nc'),
+      entry('d'),
+      entry('e', { category: 'preference', layer: 'semantic' }),
+    ]);
+  expect(listWith('a')).toEqual({
     memory: ['- [general] c\nc', '- [general] d'],
     user: ['- a', '- b', '- e'],
   });
-  // Pinned ones have room of their own.
-  expect(listPinnedLines(entries, { userLimit: 3 }).user).toEqual(['- a', '- b']);
+  const long = 'a'.repeat(1372);
+  expect(listWith(long).user).toEqual([`- ${long}`, '- b']); // pinned ones have room of their own
 });
 
 test.each([

@@ -44,10 +44,7 @@ export const formatPinnedSnapshot = (
  * The lines that the system prompt has room for, newest first. A pinned preference stands among the other preferences
  * alone: in two lists, nobody could tell which of two contradicting ones is newer.
  */
-export function listPinnedLines(
-  given: readonly MemoryEntry[],
-  limits: { memoryLimit?: number; userLimit?: number } = {},
-): { memory: string[]; user: string[] } {
+export function listPinnedLines(given: readonly MemoryEntry[]): { memory: string[]; user: string[] } {
   // A separator within a text would cut it into two.
   const entries = given.map((entry) => ({ ...entry, content: entry.content.replaceAll(SECTION_SEP, '\n') }));
   const isPinned = ({ layer }: MemoryEntry) => layer === 'pinned';
@@ -55,7 +52,6 @@ export function listPinnedLines(
   const { memory, user } = formatPinnedSnapshot(
     buildPinnedFromEntries(pinned).memory,
     buildPinnedFromEntries(others).user,
-    limits,
   );
   const lines = new Map<MemoryEntry | undefined, string>();
   for (const [text, shown] of [

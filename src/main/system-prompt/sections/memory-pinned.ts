@@ -7,32 +7,23 @@ import { builtSection } from '../section';
 
 const logger = log.scope('memory');
 
-/** The memories in the system prompt, as lines of text, newest first. */
-export interface PinnedMemories {
-  memory: string[];
-  user: string[];
-}
-
 export const memoryPinnedSection = builtSection(
   { id: 'memory-pinned', title: 'Memory (Pinned)', editMode: 'fixed', cacheable: true },
   () => [describeMissingMemory(), describePinnedMemories()].filter(Boolean).join('\n\n'),
 );
 
 /** Otherwise the model promises to remember, and the next conversation knows nothing. */
-export const describeMissingMemory = (): string =>
+const describeMissingMemory = (): string =>
   getMemorySystemConfig().enabled
     ? ''
     : `# Memory\nMemory is off: later conversations will know nothing of this one. The user can switch it on under ${inWindowLanguage({ en: 'Settings > Memory', zh: '设置 > 记忆' })}.`;
 
-/** Those that the system prompt has room for, or with `isAll` also the older ones. */
-export function readPinnedMemories({ isAll = false } = {}): PinnedMemories {
+/** The memories in the system prompt, as lines of text, newest first. */
+export function readPinnedMemories(): { memory: string[]; user: string[] } {
   try {
     const db = getMemoryDb();
     if (!db) return { memory: [], user: [] };
-    return listPinnedLines(
-      listPromptMemories(db),
-      isAll ? { memoryLimit: Infinity, userLimit: Infinity } : {},
-    );
+    return listPinnedLines(listPromptMemories(db));
   } catch (error) {
     logger.warn('Pinned memories left out of the system prompt:', error);
     return { memory: [], user: [] };
