@@ -1,30 +1,23 @@
 /** The texts that a person composes: kept at every letter, by vault, until they are sent or saved. */
-const PLACES = [
-  'message',
-  'message-attachments',
-  'message-model',
-  'message-answered-at',
-  'answer',
-  'goal',
-  'sidebar-name',
-  'quick-capture',
-  'inbox',
-  'memory',
-  'new-memory',
-  'skill',
-  'prompt-section',
-  'task',
-  'database-query',
-] as const;
-
-type Place = (typeof PLACES)[number];
+type Place =
+  | 'message'
+  | 'message-attachments'
+  | 'message-model'
+  | 'message-answered-at'
+  | 'answer'
+  | 'goal'
+  | 'sidebar-name'
+  | 'quick-capture'
+  | 'inbox'
+  | 'memory'
+  | 'new-memory'
+  | 'skill'
+  | 'prompt-section'
+  | 'task'
+  | 'database-query';
 
 /** A name like "memory:7" stands for one record of its place. */
 export type DraftName = Place | `${Place}:${string}`;
-
-/** False for the forms of the settings, which an earlier version has stored as well. */
-export const isDraftName = (name: string): name is DraftName =>
-  PLACES.some((place) => name === place || name.startsWith(`${place}:`));
 
 /** The model that was chosen for the next message of a conversation, by the id of its record; null for a new one. */
 export const messageModelDraft = (conversationId: string | null): DraftName =>

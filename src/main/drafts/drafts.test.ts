@@ -13,21 +13,8 @@ import { saveModels, setConfig } from '../settings/config-store';
 import { registerDraftHandlers, saveDrafts } from './drafts';
 
 saveModels([]); // creates the program's data folder
-/** As an earlier version has left it: texts for every vault, forms of the settings, and marks of texts that are gone. */
-const EARLIER = {
-  '': {
-    'quick-capture': { value: 'Call Mei', at: 1 },
-    'task:new': { value: { prompt: 'Water the beans' }, at: 1 },
-    'provider:7': { value: { name: 'Hub' }, at: 1 },
-    'answer:1': { at: 1 },
-  },
-  '/attic': {
-    message: { value: 'Beans', at: 1 },
-    'speech-provider:edge': { value: { outputPath: 'Audio' }, at: 1 },
-  },
-};
 const file = join(appFolders().data, 'drafts.json');
-writeFileSync(file, JSON.stringify(EARLIER));
+writeFileSync(file, '{"/attic":{"message":{"value":"Beans"}}}'); // by the last start
 registerDraftHandlers();
 
 const ask = (channel: string, ...args: unknown[]) => answerRequest({} as DesktopWindow, channel, args);
@@ -38,26 +25,16 @@ const read = async (vaultPath: string) => {
   return ((await ask(READ_DRAFTS)) as { drafts: object }).drafts;
 };
 
-test('what an earlier version has kept for every vault moves into the open one, without its settings', async () => {
-  const expected = {
-    message: 'Beans',
-    'quick-capture': 'Call Mei',
-    'task:new': { prompt: 'Water the beans' },
-  };
-  expect(await read('/attic')).toEqual(expected);
-  expect(await read('/cellar')).toEqual({});
-  expect(await read('/attic')).toEqual(expected);
-});
-
 test('a draft comes back in its own vault alone, and every letter is on the disk', async () => {
   for (const text of ['T', 'To', 'Tom']) void keep('/garden', 'message', text);
   await keep('/kitchen', 'message', 'Soup');
   await keep('/kitchen', 'goal:1', 'Dinner');
   await keep('/kitchen', 'goal:1');
   expect(await read('/garden')).toEqual({ message: 'Tom' });
+  expect(await read('/attic')).toEqual({ message: 'Beans' });
   await saveDrafts();
   expect(JSON.parse(readFileSync(file, 'utf8'))).toEqual({
-    '/attic': expect.any(Object),
+    '/attic': { message: { value: 'Beans' } },
     '/garden': { message: { value: 'Tom' } },
     '/kitchen': { message: { value: 'Soup' } },
   });

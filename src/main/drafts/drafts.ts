@@ -1,6 +1,6 @@
 import { setImmediate as afterThisRequest } from 'node:timers/promises';
 
-import { type DraftName, isDraftName } from '../../shared/drafts';
+import type { DraftName } from '../../shared/drafts';
 import { KEEP_DRAFT, KEEP_QUESTION_OPEN, READ_DRAFTS } from '../../shared/internal-channels';
 import { isRecord } from '../../shared/values';
 import { handle } from '../ipc/handle';
@@ -15,8 +15,6 @@ import { getStoredVaultPath } from '../settings/config-store';
  */
 const drafts = new Map<string, Map<string, unknown>>(); // by vault and name
 
-/** An earlier version has kept some texts for every vault. */
-const NO_VAULT = '';
 /** Followed by the call id of the question that is being answered. */
 const ANSWER = 'answer:';
 
@@ -27,7 +25,7 @@ export function registerDraftHandlers(): void {
   for (const [vaultPath, stored] of Object.entries(file.read())) drafts.set(vaultPath, readStored(stored));
   handle(READ_DRAFTS, () => {
     const vaultPath = getStoredVaultPath();
-    if (vaultPath) takeEarlierDrafts(vaultPath);
+    if (vaultPath) takeDraftsOfMoved(vaultPath);
     return { vaultPath, drafts: Object.fromEntries(draftsOf(vaultPath)) };
   });
   handle(KEEP_DRAFT, (vaultPath, name, json) => {
@@ -41,16 +39,14 @@ export function registerDraftHandlers(): void {
 
 const draftsOf = (vaultPath: string): Map<string, unknown> => drafts.get(vaultPath) ?? new Map();
 
-/** A vault that was moved takes its drafts along, and the open one those that belonged to none. */
-function takeEarlierDrafts(vaultPath: string): void {
-  const isEmpty = draftsOf(vaultPath).size === 0;
-  const left = isEmpty ? findMovedVault(vaultPath, [...drafts.keys()]) : undefined;
-  for (const path of [left, NO_VAULT]) {
-    if (path === undefined || !drafts.has(path)) continue;
-    drafts.set(vaultPath, new Map([...draftsOf(path), ...draftsOf(vaultPath)]));
-    drafts.delete(path);
-    write();
-  }
+/** A vault that was moved takes its drafts along. */
+function takeDraftsOfMoved(vaultPath: string): void {
+  if (draftsOf(vaultPath).size > 0) return;
+  const left = findMovedVault(vaultPath, [...drafts.keys()]);
+  if (left === undefined) return;
+  drafts.set(vaultPath, draftsOf(left));
+  drafts.delete(left);
+  write();
 }
 
 /** Before the program ends. */
@@ -62,7 +58,7 @@ export async function saveDrafts(): Promise<void> {
 const readStored = (stored: unknown): Map<string, unknown> =>
   new Map(
     Object.entries(isRecord(stored) ? stored : {}).flatMap(([name, draft]) =>
-      isDraftName(name) && isRecord(draft) && 'value' in draft ? [[name, draft.value]] : [],
+      isRecord(draft) ? [[name, draft.value]] : [],
     ),
   );
 

@@ -86,7 +86,7 @@ const pathInBackup = (path: string): string =>
   isAbsolute(path) ? `home/${path.slice(path.indexOf('/.marigrove/') + 1)}` : path;
 
 const DATABASE = /\.(?:db|sqlite)3?(?:-wal|-shm|-journal)?$/i;
-/** Of a database, which may change with each command, only so many bytes are kept for each day. */
+/** Of a database, which may change with each command, only so many bytes are kept for each day, counted anew after ten quiet minutes. */
 const MAX_DATABASE_BYTES = 100_000_000;
 /** The backups of each database and day. */
 const databaseBackups = new Map<string, Backup[]>();

@@ -14,7 +14,6 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
-import Database from 'better-sqlite3';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 
 import { makeVault, putFiles } from '../../../tests/support/make-vault';
@@ -43,7 +42,6 @@ import { setVaultPath } from '../vault/current-vault';
 import { prepareForGit } from '../vault/files/git-files';
 import { beginWork, startGuard } from './guard';
 import { guardWork } from './guard-work';
-import { openStore } from './snapshot-store';
 
 const OWN = {
   '.marigrove/backups/2026-01-01T00-00-00_old.md': 'Anna, before',
@@ -593,26 +591,5 @@ describe('work that nobody sees end', () => {
       `${lines}{"type":"custom","id":"other"}\n`,
     );
     expect(read('.marigrove/folders.json')).toBe(OWN['.marigrove/folders.json']);
-  });
-
-  test('an earlier version was killed while a command ran: its snapshot still gives back what that has taken', async () => {
-    await beginWork({ named: [], mayDeleteBackups: false });
-    await close();
-    const root = join(appFolders().data, 'note-snapshots');
-    const folder = join(root, readdirSync(root)[0] ?? '');
-    rmSync(join(folder, 'snapshot.db'));
-    const db = new Database(join(folder, 'notes.db'));
-    db.exec(`
-      CREATE TABLE texts (hash TEXT PRIMARY KEY, text BLOB NOT NULL, base TEXT);
-      CREATE TABLE notes (path TEXT PRIMARY KEY, hash TEXT NOT NULL, mode INTEGER NOT NULL, time REAL NOT NULL);
-      INSERT INTO texts VALUES ('1', CAST('Taken' AS BLOB), NULL), ('2', CAST(', tôo' AS BLOB), '1');
-      INSERT INTO notes VALUES ('b.md', '1', 384, 0), ('c.md', '2', 384, 0), ('1.jpg', 'file-7-5-0.1', 384, 0)`);
-    db.close();
-    putFiles(folder, { 'files/file-7-5-0.1.copy': 'Photo' });
-    const snapshot = readFileSync(join(folder, 'notes.db'));
-    openStore(vault, folder).close();
-    writeFileSync(join(folder, 'notes.db'), snapshot); // as after a kill in the middle of the migration
-    close = startGuard(vault);
-    await expect.poll(backups).toEqual(expect.arrayContaining(['Photo', 'Taken', 'Taken, tôo']));
   });
 });

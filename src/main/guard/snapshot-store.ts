@@ -1,15 +1,5 @@
 import { hash } from 'node:crypto';
-import {
-  closeSync,
-  existsSync,
-  mkdirSync,
-  openSync,
-  readdirSync,
-  readFileSync,
-  renameSync,
-  rmSync,
-  statSync,
-} from 'node:fs';
+import { closeSync, mkdirSync, openSync, readFileSync, statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 
 import Database from 'better-sqlite3';
@@ -67,7 +57,6 @@ export function openStore(vault: string, folder: string) {
   db.exec(`CREATE TABLE IF NOT EXISTS files (
     path TEXT, hash TEXT, state TEXT, mode INTEGER, text BLOB, PRIMARY KEY (path, hash)
   )`);
-  takeInEarlier(db, join(folder, 'notes.db'), largeFolder);
   for (const parent of [folder, dirname(folder), dirname(dirname(folder))]) flushFolderSync(parent);
 
   const rows = db.prepare<[], KnownFile & { path: string }>('SELECT path, hash, state, mode FROM files');
@@ -169,36 +158,6 @@ export function openStore(vault: string, folder: string) {
     },
     close: (): void => void db.close(),
   };
-}
-
-/**
- * Migration: an earlier version was killed while a command ran, and has left its snapshot. This may be interrupted as well, and
- * begins anew then.
- */
-function takeInEarlier(db: Database.Database, file: string, largeFolder: string): void {
-  if (!existsSync(file)) return;
-  db.prepare('ATTACH ? AS earlier').run(file);
-  const takeLarge = db.prepare(
-    'INSERT OR REPLACE INTO files SELECT path, ?, ?, mode, NULL FROM earlier.notes WHERE hash = ?',
-  );
-  for (const name of readdirSync(largeFolder)) {
-    const state = stateOf(join(largeFolder, name)) ?? '';
-    const { changes } = takeLarge.run(LARGE + state, state, name.replace(/\.(?:copy|clone)$/, ''));
-    if (changes > 0) renameSync(join(largeFolder, name), join(largeFolder, state.replaceAll(':', '-')));
-  }
-  // Of a long text that had grown only the new part was stored, and the hash of the text before it as "base".
-  db.exec(`
-    WITH RECURSIVE whole (path, hash, mode, time, text, base) AS (
-      SELECT path, hash, mode, time, text, base FROM earlier.notes JOIN earlier.texts USING (hash)
-      UNION ALL
-      SELECT path, whole.hash, mode, time, CAST(start.text || whole.text AS BLOB), start.base
-      FROM whole JOIN earlier.texts AS start ON start.hash = whole.base
-    )
-    INSERT OR REPLACE INTO files
-      SELECT path, hash, '0:' || length(text) || ':' || CAST(time * 1e6 AS INTEGER) || ':0', mode, text
-      FROM whole WHERE base IS NULL;
-    DETACH earlier`);
-  rmSync(file);
 }
 
 export type SnapshotStore = ReturnType<typeof openStore>;

@@ -62,13 +62,12 @@ test('presets are listed as they were saved, with the URL and key of a linked pr
 });
 
 test.each([
-  ['https://own.test', 'custom-1', { apiKey: 'own key' }, 'https://own.test'],
-  ['https://own.test', 'custom-1', { apiKey: 'k' }, 'https://llm.test'], // the source's key goes on to the source
-  ['https://own.test', 'custom-1', { providerId: 'llm', apiKey: '', defaultModel: 'm' }, 'https://own.test'],
-  ['https://llm.test', 'openrouter-image', { apiKey: 'own key' }, 'https://openrouter.ai'], // by an earlier version
-])('linked with %s as its address, %s is saved with %j for %s', async (baseURL, id, changes, saved) => {
+  [{ apiKey: 'own key' }, 'https://own.test'],
+  [{ apiKey: 'k' }, 'https://llm.test'], // the source's key goes on to the source
+  [{ providerId: 'llm', apiKey: '', defaultModel: 'm' }, 'https://own.test'],
+])('a linked provider with an address of its own is saved with %j for %s', async (changes, saved) => {
   const provider = {
-    id,
+    id: 'custom-1',
     name: 'P',
     providerType: 'openai-compatible',
     providerId: 'llm',
@@ -76,13 +75,13 @@ test.each([
   } as const;
   setImageGenConfig({
     ...getImageGenConfig(),
-    providers: [{ ...provider, baseURL, defaultModel: '', active: true }],
+    providers: [{ ...provider, baseURL: 'https://own.test', defaultModel: '', active: true }],
   });
-  const listed = (await list()).providers.find((one) => one.id === id);
+  const listed = (await list()).providers.find(({ id }) => id === 'custom-1');
   expect(listed).toMatchObject({ baseURL: 'https://llm.test', apiKey: 'k' });
   const answer = await ask(IPC_CHANNELS.IMAGE_SAVE_PROVIDER, { ...listed, providerId: '', ...changes });
   expect(answer).toMatchObject({ success: true, saved: { baseURL: saved } }); // the next save sends this one
-  expect(getImageGenConfig().providers).toMatchObject([{ id, baseURL: saved, ...changes }]);
+  expect(getImageGenConfig().providers).toMatchObject([{ id: 'custom-1', baseURL: saved, ...changes }]);
 });
 
 test.each<[ImageProviderType, string, string]>([

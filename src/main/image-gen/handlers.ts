@@ -70,11 +70,7 @@ function withOwnAddress(provider: ImageProviderConfig): ImageProviderConfig {
   const source = getProviders().find(({ id }) => id === stored?.providerId);
   const isBorrowed = source?.baseURL.trim() === provider.baseURL.trim();
   const keepsSourceKey = !provider.providerId && provider.apiKey === source?.apiKey;
-  if (!stored || !isBorrowed || keepsSourceKey) return provider;
-  // Earlier versions have stored the source's address.
-  const preset = BUILTIN_IMAGE_PROVIDERS.find(({ id }) => id === provider.id);
-  const isLost = stored.baseURL === source?.baseURL;
-  return { ...provider, baseURL: (isLost && preset?.baseURL) || stored.baseURL };
+  return !stored || !isBorrowed || keepsSourceKey ? provider : { ...provider, baseURL: stored.baseURL };
 }
 
 function deleteProvider(providerId: string): EditOutcome {

@@ -333,8 +333,6 @@ test('folders that two computers have made at the same time are all there, and a
   );
   write("folders (Ada's conflicted copy 2026-01-01).json", listOf(folder('three')));
   write('folders 2.json', '{"folders": [{"id": "half'); // still being copied
-  write('folders 3.json', listOf(folder('deleted long ago')));
-  utimesSync(join(vault, '.marigrove', 'folders 3.json'), new Date(), new Date('2026-12-30T12:00Z'));
   expect(await names()).toEqual(['renamed', 'one', 'three', 'two']);
   await ask(IPC_CHANNELS.FOLDER_DELETE, 'two');
   expect(await names()).toEqual(['renamed', 'one', 'three']);

@@ -170,9 +170,9 @@ test('a passphrase takes over, and without it the file is neither opened nor rep
   expect(open().get('settings.theme')).toBe('light');
 });
 
-test('settings that an older version locked from the beginning wait for their passphrase', () => {
+test('settings that were locked from the beginning wait for their passphrase, also without their mark', () => {
   open('a passphrase').set('settings.theme', 'dark');
-  rmSync(path('settings.locked')); // it left no such mark
+  rmSync(path('settings.locked')); // as after a kill before it was written
   for (const phrase of [undefined, undefined, 'another one']) {
     expect(() => open(phrase)).toThrow('locked with a passphrase');
   }

@@ -41,8 +41,9 @@ const lockFile = (folder: string) => join(folder, 'settings.locked');
 export const isLocked = (folder: string): boolean => existsSync(lockFile(folder));
 
 /**
- * An older version left no mark, but also no key on the disk when there was a passphrase from the beginning. Both are made
- * up for, so that somebody who has forgotten the passphrase can still delete the mark.
+ * Where there was a passphrase from the beginning, no key lies on the disk. The mark may be missing there, too, after a kill or
+ * in a copy of the settings without it. Both are made up for: with the key, somebody who has forgotten the passphrase can
+ * delete the mark and begin anew.
  */
 export function markOldLock(folder: string): void {
   if (existsSync(keyFile(folder))) return;

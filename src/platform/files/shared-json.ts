@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, statSync } from 'node:fs';
+import { existsSync, readdirSync } from 'node:fs';
 import { basename, dirname, extname, join } from 'node:path';
 
 import { tryTo } from '../../shared/values';
@@ -18,9 +18,6 @@ export interface SharedJson<Content> {
   /** Joins the versions, of which there may be none. What is in the file itself comes first. */
   merge: (versions: Content[]) => Content;
 }
-
-/** Earlier versions of the program did not read copies: older ones would bring back what has been deleted since. */
-const COPIES_COUNT_SINCE = Date.UTC(2026, 11, 31);
 
 interface Source<Content> {
   path: string;
@@ -88,6 +85,5 @@ function copiesOf(path: string): string[] {
   return (tryTo(() => readdirSync(folder)) ?? [])
     .filter(isCopy)
     .toSorted()
-    .map((name) => join(folder, name))
-    .filter((copy) => (tryTo(() => statSync(copy).mtimeMs) ?? 0) >= COPIES_COUNT_SINCE);
+    .map((name) => join(folder, name));
 }

@@ -55,7 +55,7 @@ export class SessionContent {
     return this.lines.filter((line) => !isHeader(line) && !known.has(keyOf(line)));
   }
 
-  /** An earlier version may have written the same line twice when it joined two files. */
+  /** Whoever joins two versions in git or by hand and keeps both, has the lines that both hold twice. */
   private isRepeated(entry: SessionEntry): boolean {
     const known = this.getEntry(entry.id);
     return known !== undefined && isDeepStrictEqual(known, entry);
