@@ -114,6 +114,22 @@ test('notes never replace one another, and every title makes a name', async () =
   );
 });
 
+test('words are saved without the soft hyphens at which a page may break them', async () => {
+  const { type, body } = page('Die Bundes&shy;regierung');
+  const headline = JSON.stringify({ '@context': 'https://schema.org', '@type': 'Article', headline: '*' });
+  const script = `<script type="application/ld+json">${headline.replace('*', 'Die Bundes\\u00adregierung')}</script>`;
+  const article = body
+    .replace('</head>', `${script}</head>`)
+    .replace('<p>', '<p>Bundes\u00adkanzler&shy;amt. ');
+  for (const html of [article, article.replace(script, '')]) {
+    const { path } = await captureUrlToInbox((await playServer({ type, body: html })).address);
+    expect(path).toMatch(/^Inbox\/Die Bundesregierung( 2)?\.md$/);
+    expect(readFileSync(join(vault, path), 'utf8')).toMatch(
+      /^---\ntitle: Die Bundesregierung\n[^]*\nBundeskanzleramt\. /,
+    );
+  }
+});
+
 test('a failure is reported, and leaves no note', async () => {
   putFiles(vault, { 'Inbox/old.md': '' });
   const run = async (url: string) => {

@@ -2,6 +2,7 @@ import { Readability } from '@mozilla/readability';
 
 import { startOf } from '../../shared/cut-text';
 import { estimateTokens } from '../../shared/tokens';
+import { withoutUnseen } from './build-page';
 import { isFeed } from './is-feed';
 import { type PageElement, textLength, words } from './page-element';
 import { awaitsScripts, parsePage } from './parse-page';
@@ -72,7 +73,7 @@ export function extractWithReadability(html: string, url: string): ExtractedArti
     const isLong = estimateTokens(words(article.textContent)) > LONG_TEXT;
     const main = findMarkedPart(whole) ?? (isLong ? findBoxAround(text, findHeading(whole)) : whole);
     const rest = takeRest(whole, main, text);
-    const title = article.title || 'Untitled';
+    const title = withoutUnseen(article.title ?? '') || 'Untitled'; // may come from a script
     for (const heading of main.querySelectorAll('h1')) {
       if (title.includes(words(heading.textContent))) heading.remove(); // the note has it already
     }
