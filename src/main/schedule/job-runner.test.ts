@@ -1,4 +1,4 @@
-import { appendFileSync, readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
@@ -9,12 +9,9 @@ import { modelSettings } from '../../../tests/support/model-settings';
 import type { DesktopWindow } from '../../platform/desktop/types';
 import { pause } from '../../shared/pause';
 import type { ScheduleJob } from '../../shared/types/schedule';
-import { answerUnattended } from '../ai/answer-unattended';
 import { setMainWindow } from '../ipc/main-window';
-import { chooseChatModel } from '../model/choose-model';
 import { activeChatRuns, runInSession } from '../sessions/active-chat-runs';
-import { listSessionsFromJsonl, summarizeSessions } from '../sessions/conversation-list';
-import { openConversation } from '../sessions/open-sessions';
+import { listSessionsFromJsonl } from '../sessions/conversation-list';
 import { saveModels, saveProviders } from '../settings/config-store';
 import { getVaultPath, setVaultPath } from '../vault/current-vault';
 import { closeVaultIndexer, initVaultIndexer } from '../vault/open-index';
@@ -86,49 +83,26 @@ test('the conversation names the model that is asked when the one of the job was
   expect((await listSessionsFromJsonl())[0]?.lastModelId).toBe('large');
 });
 
-test('a run writes anew what only earlier runs have written, and reads a note first once a person has written there', async () => {
+test('the log of a daily task keeps its earlier days', async () => {
   await initVaultIndexer(); // or the agent could read no notes
   onTestFinished(closeVaultIndexer);
-  const note = join(getVaultPath(), 'News.md');
   const call = (name: string, args = {}) => ({
-    toolCalls: [{ name, args: { path: 'News.md', ...args } }],
+    toolCalls: [{ name, args: { path: 'Evening review.md', ...args } }],
   });
-  const writeNews = async (content: string) => {
-    model.reply(call('write_file', { content }), 'Written.');
-    await run();
-    return model.requests.at(-1)?.toolResults.at(-1);
-  };
-  await writeNews('Rain');
-  const [{ path } = { path: '' }] = await summarizeSessions();
-  // As an earlier version has stored it.
-  writeFileSync(path, readFileSync(path, 'utf8').replace('"how":"written"', '"isWritten":true'));
-  expect(await writeNews('Sun')).toContain('"backedUp":true');
-  saveModels([]);
-  expect(await run()).toMatchObject({ success: false });
-  saveModels(modelSettings(model).models);
-  expect(await writeNews('Fog')).toContain('"backedUp":true');
-  appendFileSync(note, '\nMy line');
-  expect(await writeNews('Snow')).toContain('Read it first');
-  model.reply(call('read_note_content'), call('write_file', { content: 'Snow\nMy line' }), 'Written.');
-  await run();
-  expect(await writeNews('Wind')).toContain('Read it first');
-  expect(readFileSync(note, 'utf8')).toBe('Snow\nMy line');
-});
-
-test('a run keeps what a person had the agent write in the conversation of the last one', async () => {
-  const note = join(getVaultPath(), 'News.md');
-  const write = (content: string) => ({
-    toolCalls: [{ name: 'write_file', args: { path: 'News.md', content } }],
-  });
-  model.reply(write('Rain'), 'Written.');
-  await run();
-  const [conversation] = await listSessionsFromJsonl();
-  const session = await openConversation(conversation?.id ?? '', getVaultPath());
-  model.reply(write('Rain\nMy line'), 'Added.');
-  await answerUnattended({ session, text: 'Add my line', config: chooseChatModel()!, timeLimitMs: 10_000 });
-  model.reply(write('Sun'), 'Written.');
-  await run();
-  expect(readFileSync(note, 'utf8')).toBe('Rain\nMy line');
+  for (const day of ['Monday', 'Tuesday', 'Wednesday']) {
+    // The model writes the note as if there were none, and reads it when it is told to.
+    model.reply(call('write_file', { content: day }), ({ toolResults }) =>
+      toolResults.at(-1)?.includes('Read it first') ? call('read_note_content') : 'Written.',
+    );
+    if (day !== 'Monday')
+      model.reply(
+        ({ toolResults }) =>
+          call('write_file', { content: `${JSON.parse(toolResults.at(-1)!).content}\n${day}` }),
+        'Written.',
+      );
+    expect(await run()).toMatchObject({ success: true });
+  }
+  expect(readFileSync(join(getVaultPath(), 'Evening review.md'), 'utf8')).toBe('Monday\nTuesday\nWednesday');
 });
 
 test('a failed run says why', async () => {

@@ -14,7 +14,6 @@ import { activeChatRuns } from '../sessions/active-chat-runs';
 import { deleteConversation } from '../sessions/delete-conversation';
 import { createConversation } from '../sessions/session-system';
 import { whenNotesIndexed } from '../vault/open-index';
-import { takeOverOwnNotes } from './own-notes';
 
 const logger = log.scope('schedule');
 
@@ -67,7 +66,6 @@ const showRun = () => sendToMainWindow(SCHEDULED_JOBS_CHANGED);
 async function answer(job: ScheduleJob, signal: AbortSignal, onHold: (isOnHold: boolean) => void) {
   const { id, name, prompt, modelId, skillIds = [] } = job;
   const session = await createConversation(name);
-  await takeOverOwnNotes(session, id).catch((error) => logger.warn('The last run cannot be read:', error));
   const config = chooseChatModel(modelId);
   // The window names this model, and goes on with it: when the one of the job was deleted, another one is asked.
   session.appendSessionMeta({ scheduledJobId: id, lastModelId: config?.id });

@@ -360,25 +360,8 @@ export class MarigroveSessionManager {
   }
 
   /** Goes to the disk with the next entry, which holds what the model got to read. */
-  setSeenDigest(path: string, digest: string, how?: 'written' | 'attached'): void {
+  setSeenDigest(path: string, digest: string, how?: 'attached'): void {
     this.session.appendCustom('seen_file', { file: withSlashes(this.storedPathOf(path)), digest, how });
-  }
-
-  /** The files that were written, but not read, in answer to the first question, and the digests that this has left. */
-  getFilesOfFirstRun(): [path: string, digest: string][] {
-    const entries = this.getEntries();
-    const [, next] = entries.filter(isQuestion);
-    const files = new Map<string, { digest: string; isOwn: boolean }>();
-    for (const entry of entries.slice(0, next && entries.indexOf(next))) {
-      if (!isCustom(entry, 'seen_file') || !isRecord(entry.data)) continue;
-      const [path, digest] = [textOr(entry.data.file, ''), textOr(entry.data.digest, '')];
-      const isWritten = entry.data.how === 'written' || entry.data.isWritten === true; // as an earlier version says it
-      const isOwn = digest === '' || isWritten;
-      files.set(path, { digest, isOwn: isOwn && (files.get(path)?.isOwn ?? true) });
-    }
-    return [...files].flatMap(([path, { digest, isOwn }]) =>
-      isOwn ? [[resolve(this.vaultPath, path), digest]] : [],
-    );
   }
 
   branch(entryId: string): void {

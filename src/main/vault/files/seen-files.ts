@@ -10,7 +10,7 @@ import { indexNow } from '../notes/note-files';
  */
 export interface SeenDigests {
   getSeenDigest(path: string): string | undefined;
-  setSeenDigest(path: string, digest: string, how?: 'written'): void;
+  setSeenDigest(path: string, digest: string): void;
 }
 
 /** A sub-agent sees nothing of what the conversation above it and the others beside it have read or written. */
@@ -58,7 +58,7 @@ export async function rememberRead(path: string, known?: string): Promise<void> 
 
 /** To be called with the text that the agent has left in a file; undefined after an edit when it had not seen the rest. */
 export async function rememberWritten(path: string, text: string | undefined): Promise<void> {
-  if (text !== undefined) agents.getStore()?.digests.setSeenDigest(path, digestOf(text), 'written');
+  if (text !== undefined) agents.getStore()?.digests.setSeenDigest(path, digestOf(text));
   await indexNow(path);
 }
 
