@@ -63,16 +63,13 @@ test('write_file keeps what it replaces, however often', async () => {
   });
 });
 
-test('write_file says so when most of a long file is gone afterwards', async () => {
-  write('a.md', 'x'.repeat(20_000));
-  const answer = await call(writeFileTool, { path: 'a.md', content: 'x'.repeat(11_000) });
-  expect(answer).not.toHaveProperty('warning');
-  const { backup, warning } = (await call(writeFileTool, { path: 'a.md', content: 'y' })) as Record<
-    string,
-    string
-  >;
-  expect(warning).toBe(`The file had 11000 bytes before. What is missing now is in ${backup}`);
-  expect(await call(writeFileTool, { path: 'a.md', content: '' })).not.toHaveProperty('warning');
+test('write_file says so when most of a file is gone afterwards', async () => {
+  write('diary.md', 'Rain. Tea. '.repeat(100));
+  const rewrite = async (content: string) =>
+    (await call(writeFileTool, { path: 'diary.md', content })) as Record<string, string>;
+  expect(await rewrite('Rain. '.repeat(100))).not.toHaveProperty('warning');
+  const { backup, warning } = await rewrite('Sun.\n… (the rest stays)');
+  expect(warning).toBe(`The file had 600 bytes before. What is missing now is in ${backup}`);
 });
 
 test('write_file also keeps what another program saves right after the backup', async () => {

@@ -25,7 +25,7 @@ const ABSOLUTE_EXAMPLE =
 const DESCRIPTION = `Create or overwrite a file in the vault (relative path) or anywhere on disk (absolute path).
 Relative paths resolve against the vault root (e.g. folder/note.md).
 Absolute paths (e.g. ${ABSOLUTE_EXAMPLE}) write outside the vault; use this to export deliverables to a user-chosen location.
-If the file already exists, it will be backed up to .marigrove/backups/ before overwriting.
+If the file already exists, it will be backed up to .marigrove/backups/ before overwriting, under a name that begins with the time in UTC.
 Read an existing file first: what you have not seen is not replaced.
 Automatically creates intermediate directories.
 On success the file is automatically shown as a deliverable and opened in the preview panel.
@@ -60,13 +60,11 @@ export const writeFileTool = defineTool({
   },
 });
 
-const MIN_SIZE_TO_WARN = 10 * 1024;
-
-/** A model that was shown only the first part of a long file may write that back as the whole file. */
+/** A model may write back only the part that it was shown, or "… (the rest stays)". */
 async function warningAfterLoss(backup: string, bytesWritten: number): Promise<string | undefined> {
   const { size } = await stat(join(getVaultPath(), backup)); // a byte copy of the former file
-  const isMostLost = size > MIN_SIZE_TO_WARN && bytesWritten < size / 2;
-  return isMostLost ? `The file had ${size} bytes before. What is missing now is in ${backup}` : undefined;
+  if (bytesWritten >= size / 2) return undefined;
+  return `The file had ${size} bytes before. What is missing now is in ${backup}`;
 }
 
 /**
