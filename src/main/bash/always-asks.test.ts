@@ -35,12 +35,16 @@ test.each([
   'rm -rf ..',
   'cd ~ && rm -rf *',
   'cd && rm -rf *',
+  'cd .. && rm -rf *',
+  'rm old.txt && cd .. && rm -rf * && cd Temp',
 ])('%j deletes the home folder', (command) => expect(whyOf(command)).toContain('home folder'));
 
 test.each([
   'ls -la ~ && du -sh ~/.local/share && cat ~/.bashrc',
   'rm -rf * && rm -f ~/Downloads/*.zip',
   'cd && rm -f old.zip',
+  'cd Temp && rm * && cd ..',
+  'cd Temp && rm -rf * && cd .. && rm -r Temp',
   'mv *.jpg Photos/ && rm -rf node_modules; ls /',
   'docker run --rm -v "$PWD":/data alpine ls /',
   `cd "${vault}" && grep -rn "Marigrove AI" . && ./marigrove\\ ai.sh`,

@@ -31,9 +31,14 @@ export function whyAlwaysAsk(command: string, folder = homedir()): Record<Langua
   const said = plain.replace(/\$\{?HOME\b\}?/g, '~').replace(/\bcd(?=\s*[;&|\n])/g, 'cd ~ ');
   const pathsIn = (text: string) =>
     text.split(/[\s;&|]+/).map((word) => word && resolve(folder, expandHome(word.replace(/\*$/, ''))));
-  const deleted = pathsIn(Array.from(said.matchAll(DELETION), ([, names = '']) => names).join(' '));
+  const deletions = Array.from(said.matchAll(DELETION), ({ 1: names = '', index }) => ({
+    index,
+    paths: pathsIn(names),
+  }));
   // "rm *" deletes all of the folder to which the command has gone by then.
-  const mayBeDeleted = new Set(deleted.includes(resolve(folder)) ? pathsIn(said) : deleted);
+  const ofAll = deletions.findLast(({ paths }) => paths.includes(resolve(folder)));
+  const before = pathsIn(said.slice(0, ofAll?.index ?? 0));
+  const mayBeDeleted = new Set([...before, ...deletions.flatMap(({ paths }) => paths)]);
   if (![...mayBeDeleted].some((path) => path && holds(path, homedir()))) return undefined;
   return {
     en: 'This command deletes your home folder with everything in it.',
