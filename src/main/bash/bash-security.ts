@@ -8,7 +8,7 @@ import { type PendingAnswers, waitForAnswer } from '../ipc/wait-for-answer';
 import { getBashYoloMode } from '../settings/config-store';
 import { whyAlwaysAsk } from './always-asks';
 import { scanQuoteStates, splitOutsideQuotes, WITHOUT_EFFECT, withoutQuoting } from './shell-syntax';
-import { describeCall, WRITTEN_CALL } from './written-call';
+import { describeCall, whyWrittenAsks } from './written-call';
 
 const CONFIRM_TIMEOUT_MS = 60_000;
 /** Some of the patterns take quadratic time, which would block the window for seconds on a command of 100 KB. */
@@ -125,9 +125,9 @@ export function createBashSecurityHook(
     const isBash = name === 'bash';
     const command = isBash ? textOr(args.command, '') : describeCall(name, args);
     const folder = tool.folderOf?.(args);
-    let safety: CommandSafetyResult = isBash ? checkBash(command, folder) : { safe: true };
-    const isDoubtful = safety.safe && isWritten && !(await tool.isHarmless?.(args, question));
-    if (isDoubtful) safety = unsafe(WRITTEN_CALL);
+    const own: CommandSafetyResult = isBash ? checkBash(command, folder) : { safe: true };
+    const isDoubtful = isWritten && !(own.safe && (await tool.isHarmless?.(args, question)));
+    const safety = isDoubtful ? unsafe(whyWrittenAsks(own.safe ? undefined : own.translations)) : own;
     if (safety.safe) return undefined;
     const ask = (askedAt?: number) => {
       if (window.isDestroyed()) return;
@@ -154,8 +154,11 @@ export function createBashSecurityHook(
     const unanswered = signal?.aborted ? FAILURES.stoppedBeforeConsent : FAILURES.personSilent;
     const refused = approved === false ? FAILURES.personRefused : unanswered;
     const decision = (pendingBashConfirms ? refused : FAILURES.nobodyToConsent).text;
-    const reason = `${decision} It needs consent for this reason: ${safety.translations.en}`;
-    const refusal = textOf(FAILURES.commandRefused, { command: isBash ? command : name, reason });
-    return { block: true, reason: isDoubtful ? `${refusal} Tell the user that it was not done.` : refusal };
+    const toTell = isDoubtful ? ' Tell the user that it was not done.' : '';
+    const reason = `${decision}${toTell} It needs consent for this reason: ${safety.translations.en}`;
+    return {
+      block: true,
+      reason: textOf(FAILURES.commandRefused, { command: isBash ? command : name, reason }),
+    };
   };
 }
