@@ -121,20 +121,6 @@ test('a thumbnail is a small copy that fills a square', async () => {
   expect(await ask(IPC_CHANNELS.IMAGE_GET_DATA, file, 64)).toBe('data:image/svg+xml;base64,Qk0=');
 });
 
-test('a small drawing that repeats itself a million times is not shown, but one with a large photo is', async () => {
-  const file = join(mkdtempSync(join(tmpdir(), 'shown-')), 'bomb.svg');
-  const groups = [1, 2, 3, 4, 5, 6].map(
-    (at) => `<g id="g${at}">${`<use href="#g${at - 1}"/>`.repeat(10)}</g>`,
-  );
-  const drawing = `<path id="g0" d="M0 0h1"/>${groups.join('')}`;
-  writeFileSync(file, `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9">${drawing}</svg>`);
-  await expect(ask(IPC_CHANNELS.IMAGE_GET_DATA, file)).rejects.toThrow('too large');
-  await expect(ask(IPC_CHANNELS.IMAGE_GET_DATA, file, 64)).rejects.toThrow('too large');
-  const photo = `<image id="a" href="data:image/png;base64,${'A'.repeat(10_500_000)}"/><use href="#a"/>`;
-  writeFileSync(file, `<svg xmlns="http://www.w3.org/2000/svg">${photo}</svg>`);
-  expect(await ask(IPC_CHANNELS.IMAGE_GET_DATA, file)).toMatch(/^data:image\/svg/);
-}, 60_000);
-
 test('an image becomes a data URL', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'shown-'));
   const show = (name: string) => {

@@ -6,7 +6,6 @@ import { readPlainFile, writeFileAtomic } from '../../platform/files';
 import { DEFAULT_IMAGE_GEN_CONFIG } from '../../shared/default-settings';
 import { FAILURES, errorOf } from '../../shared/failures';
 import { fileTime } from '../../shared/file-time';
-import { messageOf } from '../../shared/values';
 import { findMovedFile } from '../vault/current-vault';
 import { makeFolder } from '../vault/files/vault-folder';
 
@@ -68,21 +67,7 @@ export async function getImageDataUrl(filePath: string, side?: number): Promise<
   const bytes = await readPlainFile(path);
   const whole = () =>
     `data:${MIME_TYPES.get(extname(path)) ?? 'image/png'};base64,${bytes.toString('base64')}`;
-  if (extname(path) === '.svg' && REPEATING.test(bytes.toString('latin1'))) await requireDrawable(bytes);
   return side ? makeThumbnail(bytes, side).catch(whole) : whole(); // the browser reads more kinds, such as BMP
-}
-
-/** A "use" tag, however it is written. Most drawings have none, and the check would hold up large ones for seconds. */
-const REPEATING = /u\0?s\0?e\0?\s|&\0?#/;
-
-/** A drawing of two kilobytes can repeat itself until it has millions of parts, which would stop the window. */
-async function requireDrawable(drawing: Buffer): Promise<void> {
-  const { default: sharp } = await import('sharp');
-  const problem = await sharp(drawing)
-    .resize(1)
-    .toBuffer()
-    .then(() => '', messageOf);
-  if (problem.includes('referenced elements')) throw errorOf(FAILURES.fileTooLarge);
 }
 
 /** `side` is that of its shorter side, so that it fills a square without being cut. */

@@ -3,6 +3,7 @@ import { createRoot } from 'react-dom/client';
 
 import { App, screenFetched } from './App';
 import { copyWithoutStyles } from './components/reading/copy-without-styles';
+import { watchStart } from './hooks/chat/last-active-conversation';
 import { ignoreSecondClicks } from './lib/first-click';
 import { startGlow } from './lib/glow';
 import { initLanguage } from './lib/language';
@@ -25,7 +26,10 @@ void Promise.all([initTheme(), initLanguage(), loadDrafts().catch(() => {}), scr
   printWhenDrawn();
   // The browser would open its own help on the web.
   window.addEventListener('keydown', (event) => event.key === 'F1' && event.preventDefault());
-  if (!isPetWindow()) startGlow();
+  if (!isPetWindow()) {
+    startGlow();
+    watchStart();
+  }
   startTooltips();
   startResting();
   createRoot(root).render(<App />);

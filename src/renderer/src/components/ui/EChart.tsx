@@ -7,7 +7,6 @@ import type { ChartTheme } from '../../lib/chart-theme';
 import type { ECharts } from '../../lib/echarts';
 import { useLanguage } from '../../lib/language';
 import { prefersReducedMotion } from '../../lib/prefers-reduced-motion';
-import { beginDrawing } from '../../lib/stopped-window';
 
 interface EChartProps {
   /** The ECharts option. Pass the same object until something changes, because a new one redraws the chart. */
@@ -35,9 +34,8 @@ export function EChart({ option, theme: ownTheme, className, label }: EChartProp
   useEffect(() => {
     let made: ECharts | undefined;
     let left = false;
-    const make = ({ init, setPlatformAPI }: typeof import('../../lib/echarts')) => {
+    const make = ({ init }: typeof import('../../lib/echarts')) => {
       if (left || !place.current) return;
-      setPlatformAPI({ loadImage });
       const style = { ...makeChartStyle(theme, language), animation: !prefersReducedMotion() };
       made = init(place.current, style, { locale: language.toUpperCase() }); // of months, days and its buttons
       setChart(made);
@@ -65,10 +63,8 @@ export function EChart({ option, theme: ownTheme, className, label }: EChartProp
   }, [theme, language]);
 
   useEffect(() => {
-    if (!chart || isDrawn) return;
-    chart.on('finished', () => setIsDrawn(true)); // when its animation has ended, or at once without one
-    return beginDrawing(); // until then, because painting may take longest
-  }, [chart, isDrawn]);
+    chart?.on('finished', () => setIsDrawn(true)); // when its animation has ended, or at once without one
+  }, [chart]);
 
   useEffect(() => {
     if (!chart || chart.isDisposed()) return; // a new one is on its way
@@ -79,20 +75,4 @@ export function EChart({ option, theme: ownTheme, className, label }: EChartProp
   }, [chart, option]);
 
   return <div ref={place} role="img" aria-label={label} aria-busy={!isDrawn} className={className} />;
-}
-
-/** Loads a picture within a chart. An SVG may stop the window when it is painted. */
-function loadImage(src: string, onLoad: () => void, onError: () => void): HTMLImageElement {
-  const image = new Image();
-  const endDrawing = beginDrawing();
-  image.onload = () => {
-    onLoad();
-    endDrawing();
-  };
-  image.onerror = () => {
-    onError();
-    endDrawing();
-  };
-  image.src = src;
-  return image;
 }

@@ -6,7 +6,6 @@ import type { ChatMessage } from '../../../../shared/types/messages';
 import { isScenarioPrompt } from '../../components/chat/empty-state/scenarios';
 import { hasDraft } from '../../components/chat/input/draft';
 import { reportUnsaved } from '../../lib/report-unsaved';
-import { wasStopped } from '../../lib/stopped-window';
 import { forgetModelChoice, moveModelChoice, showModelChoice } from '../useSelectedModel';
 import { statusOfRun } from './conversation-snapshot';
 import {
@@ -167,7 +166,6 @@ export function openLastConversation(): Promise<void> {
 
 /** One that is not there is still remembered: its vault may have been renamed, or not be the open one. */
 async function reopenConversation(): Promise<void> {
-  if (wasStopped()) clearLastActiveConversationId(); // or it would stop the window again
   const id = readLastActiveConversationId();
   if (id) await switchConversation(id).catch(() => {});
   if (getShownId() === null) showModelChoice(null);

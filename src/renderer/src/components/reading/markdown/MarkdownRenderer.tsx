@@ -1,8 +1,7 @@
-import { memo, useDeferredValue, useMemo, useState } from 'react';
+import { memo, useDeferredValue, useMemo } from 'react';
 
 import type { MessageDensity } from '../../../../../shared/types/settings';
 import { classNames } from '../../../lib/class-names';
-import { noteDrawing } from '../../../lib/stopped-window';
 import { PartErrorBoundary } from '../../ui/PartErrorBoundary';
 import { CalloutCard } from './CalloutCard';
 import { EChartsStreamBlock } from './charts/EChartsBlock';
@@ -43,7 +42,6 @@ export const MarkdownRenderer = memo(function MarkdownRenderer({
   noPadding = false,
   ...options
 }: MarkdownRendererProps) {
-  useState(noteDrawing); // before the text is parsed
   const wasStreaming = useDeferredValue(isStreaming);
   const isGrowing = isStreaming || wasStreaming; // the final text may be long and must not block the window
   const text = useThrottledText(content, isGrowing);

@@ -1,6 +1,4 @@
-import { startTransition, useEffect, useLayoutEffect, useState } from 'react';
-
-import { noteDrawing } from '../../../lib/stopped-window';
+import { startTransition, useEffect, useState } from 'react';
 
 /** An answer is read from its end, so few of them may arrive in steps. */
 const FIRST_ITEMS = 500;
@@ -13,7 +11,6 @@ const GROWTH = 5;
 export function useProgressiveList<Item>(items: Item[], firstItems = FIRST_ITEMS): Item[] {
   const { length } = items;
   const [shown, setShown] = useState(length > firstItems ? firstItems : Infinity);
-  useLayoutEffect(noteDrawing, [shown, length]);
   useEffect(() => {
     if (shown === Infinity) return; // all, also those that a streaming text adds
     const next = shown + GROWTH * firstItems;

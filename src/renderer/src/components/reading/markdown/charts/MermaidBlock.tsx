@@ -5,7 +5,6 @@ import { describeFailure } from '../../../../../../shared/describe-failure';
 import { useChartTheme } from '../../../../hooks/useChartTheme';
 import { classNames } from '../../../../lib/class-names';
 import { useLanguage } from '../../../../lib/language';
-import { beginDrawing } from '../../../../lib/stopped-window';
 import { IconButton } from '../../../ui/Button';
 import { FailureBox } from '../../../ui/PartErrorBoundary';
 import { useIsGrowing } from '../growing';
@@ -93,13 +92,10 @@ function useDrawing(code: string, isDark: boolean): Drawing {
     if (isGrowing) return;
     let current = true;
     const show = (next: Drawing) => current && setDrawing(next);
-    const endDrawing = beginDrawing();
-    void drawDiagram(`${id}_${Date.now()}`, code, isDark)
-      .then(
-        (svg) => show({ svg }),
-        (error) => show({ error: error instanceof Error ? error.message : '' }),
-      )
-      .finally(endDrawing);
+    void drawDiagram(`${id}_${Date.now()}`, code, isDark).then(
+      (svg) => show({ svg }),
+      (error) => show({ error: error instanceof Error ? error.message : '' }),
+    );
     return () => {
       current = false;
       setDrawing({});

@@ -1,8 +1,7 @@
 import { Maximize2 } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 
 import { useText } from '../../../../lib/language';
-import { beginDrawing } from '../../../../lib/stopped-window';
 import { Spinner } from '../../../ui/EmptyState';
 import { isEmbedAddress, readEmbedAddress } from '../../obsidian-embed';
 import { FailedImage } from './FailedImage';
@@ -48,9 +47,6 @@ export function ImageInMarkdown({ src, alt = '', activeFilePath }: ImageInMarkdo
   const { data, error } = useImageData(readPictureAddress(src), activeFilePath, isNear);
   const [isOpen, setIsOpen] = useState(false);
   const [isBroken, setIsBroken] = useState(false);
-  const [isDrawn, setIsDrawn] = useState(false);
-  const isDrawing = !isDrawn && data !== undefined; // an SVG may stop the window, and its address need not name it
-  useEffect(() => (isDrawing ? beginDrawing() : undefined), [isDrawing]);
   const size = readImageSize(alt);
   const caption = size ? '' : alt;
 
@@ -81,11 +77,7 @@ export function ImageInMarkdown({ src, alt = '', activeFilePath }: ImageInMarkdo
           loading="lazy"
           style={size ?? undefined}
           data-sized={size?.height !== undefined || undefined}
-          onLoad={() => setIsDrawn(true)}
-          onError={() => {
-            setIsDrawn(true);
-            setIsBroken(!isLocalImage(src));
-          }}
+          onError={() => setIsBroken(!isLocalImage(src))}
         />
         <span aria-hidden>
           <Maximize2 />
