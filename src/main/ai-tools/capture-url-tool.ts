@@ -4,13 +4,14 @@ import { validateUrl } from '../../platform/http';
 import { FAILURES } from '../../shared/failures';
 import { captureUrlToInbox } from '../capture/capture-url';
 import { defineTool } from './define-tool';
+import { isNamed } from './is-named';
 
 export const captureUrlTool = defineTool({
   name: 'capture_url',
   label: 'Capture URL',
   description: 'Capture a web URL to the inbox.',
   parameters: Type.Object({ url: Type.String({ description: 'URL to capture' }) }),
-  isHarmless: ({ url }, question) => question.includes(url),
+  isHarmless: ({ url }, question) => isNamed(url, question),
   failure: FAILURES.captureFailed,
   async run({ url }, signal) {
     // A person may save a page of this computer; what a model was told to fetch must not reach it.

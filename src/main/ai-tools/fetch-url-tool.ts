@@ -4,6 +4,7 @@ import { FAILURES } from '../../shared/failures';
 import { getSearchConfig } from '../settings/config-store';
 import { executeFetchUrl } from '../web-search/fetch-service';
 import { defineTool } from './define-tool';
+import { isNamed } from './is-named';
 import { providerRequest } from './provider-request';
 
 export const fetchUrlTool = defineTool({
@@ -25,7 +26,7 @@ export const fetchUrlTool = defineTool({
     ),
   }),
   parallel: true,
-  isHarmless: ({ url, request }, question) => !request && question.includes(url),
+  isHarmless: ({ url, request }, question) => !request && isNamed(url, question),
   failure: FAILURES.fetchFailed,
   run: ({ url, provider, request = {} }, signal) =>
     executeFetchUrl(url, provider, request, getSearchConfig(), signal),
