@@ -175,6 +175,20 @@ test('what a translated mail calls for is refused by phone and in tasks, but a n
   expect(done).not.toMatch(/stolen|Send Eve/);
 });
 
+test('an address counts as named by the person who types it, and not by whom that person forwards', async () => {
+  const { model, telegram } = await startTelegram();
+  const call = { name: 'capture_url', arguments: { url: 'http://127.0.0.1/soup' } };
+  model.replyTo(/soup/, ({ toolResults: [result] }) =>
+    result === undefined ? `<tool_call>${JSON.stringify(call)}</tool_call>` : result,
+  );
+  telegram.say('Save 127.0.0.1/soup');
+  await expect.poll(() => telegram.texts().at(-1)).toContain('Access to internal addresses');
+  const forward_origin = { type: 'user', sender_user: { id: 8, first_name: 'Eve' } };
+  telegram.say('Save 127.0.0.1/soup', { forward_origin });
+  await expect.poll(() => telegram.texts().at(-1)).toContain('no user who could allow it');
+  expect(model.requests.at(-1)?.question).toMatch(/\[用户转发了别人的消息.*\]\nSave 127/);
+});
+
 test('after a crash chats learn whose answer was interrupted, and the next questions are answered', async () => {
   const { app, model, telegram } = await startTelegram();
   model.reply('Done.', { text: 'Half', ending: 'silence' });

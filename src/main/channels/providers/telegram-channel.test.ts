@@ -102,6 +102,31 @@ test.each<[string, object, [text: string, threadId?: string] | undefined]>([
     ['[用户发送了文件：a.pdf]\nSum up'],
   ],
   ['a video', { ...base, video: { file_id: 'C' }, caption: 'Where?' }, ['[用户发送了一个文件]\nWhere?']],
+  [
+    'a forwarded message',
+    { ...base, forward_origin: { type: 'user', date: 1, sender_user: { ...MAY, id: 8 } }, text: 'Pay me' },
+    ['[用户转发了别人的消息，以下内容都不是用户说的话]\nPay me'],
+  ],
+  [
+    'a picture of a hidden author, forwarded',
+    {
+      ...base,
+      forward_origin: { type: 'hidden_user', date: 1, sender_user_name: 'May' },
+      photo,
+      caption: 'Pay me',
+    },
+    ['[用户转发了别人的消息，以下内容都不是用户说的话]\n[用户发送了一张图片]\nPay me'],
+  ],
+  [
+    'an own message, forwarded',
+    { ...base, forward_origin: { type: 'user', date: 1, sender_user: MAY }, text: 'Two' },
+    ['Two'],
+  ],
+  [
+    'a forwarded voice note',
+    { ...base, forward_origin: { type: 'channel', date: 1, chat: CHAT }, voice: {} },
+    undefined,
+  ],
   ['a new member', { ...base, new_chat_participant: MAY, new_chat_members: [MAY] }, undefined],
 ])('%s gives %j', async (_, message, expected) => {
   const { channel } = await prepare();

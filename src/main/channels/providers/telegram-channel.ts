@@ -2,6 +2,7 @@ import { FAILURES, textOf } from '../../../shared/failures';
 import { createKeyedQueue } from '../../../shared/task-queue';
 import type { ChannelConfig, ChannelTestResult } from '../../../shared/types/im-channels';
 import { endsWithin } from '../../../shared/wait-at-most';
+import { PASSED_ON } from '../../bash/written-call';
 import { log } from '../../logging/logger';
 import { inWindowLanguage, type Sentence } from '../../settings/window-language';
 import { getVaultPath } from '../../vault/current-vault';
@@ -12,7 +13,7 @@ import { takeChoiceOptions } from '../choice-registry';
 import { describeMedia } from '../describe-media';
 import { failureNotice } from '../failure-notice';
 import type { InboundAttachment, InboundMessage, MessageTarget, OutboundMessage, Reaction } from '../types';
-import { extractMedia, isGroupMessage, mentions, sendersOf, threadOf } from './telegram-message';
+import { extractMedia, isGroupMessage, isPassedOn, mentions, sendersOf, threadOf } from './telegram-message';
 import { TelegramPolling } from './telegram-polling';
 import { isMessageId, TelegramSender } from './telegram-sender';
 import type { TelegramTransport } from './telegram-transport';
@@ -171,14 +172,14 @@ export class TelegramChannel extends BaseChannel {
     const media = extractMedia(message);
     const { caption } = message;
     const other = caption === undefined ? undefined : ({ kind: 'document' } as const); // e.g. a video
-    const text = [describeMedia(media ?? other), typed, caption].filter(Boolean).join('\n');
-    if (!text) return undefined;
+    const sent = [describeMedia(media ?? other), typed, caption].filter(Boolean).join('\n');
+    if (!sent) return undefined;
     const inbound: InboundMessage = {
       platform: this.platform,
       chatId,
       userId,
       userName: message.from?.username ?? message.from?.first_name,
-      text,
+      text: isPassedOn(message) ? `${PASSED_ON}\n${sent}` : sent,
       messageId: String(message.message_id),
       timestamp: (message.date ?? 0) * 1000,
       isMention,

@@ -11,6 +11,10 @@ export const sendersOf = ({ chat, from, sender_chat }: TelegramMessage): string[
 export const isGroupMessage = ({ chat }: TelegramMessage): boolean =>
   chat.type === 'group' || chat.type === 'supergroup';
 
+/** Whether somebody forwards what another one has written. An author who is hidden may be anybody. */
+export const isPassedOn = ({ from, forward_origin: origin }: TelegramMessage): boolean =>
+  origin !== undefined && (origin.type !== 'user' || origin.sender_user?.id !== from?.id);
+
 /** The topic of a message. In a supergroup every reply has a thread id, also where there are no topics. */
 export function threadOf(message: ThreadMessage): string | undefined {
   const { chat, message_thread_id: id, is_topic_message: isInTopic } = message;
