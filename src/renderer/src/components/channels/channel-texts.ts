@@ -15,7 +15,7 @@ const en = {
   hidePassword: 'Hide',
   allowedIds: 'Allowed IDs (whitelist)',
   allowedIdsHelp: (ids: string) =>
-    `Only these ${ids} IDs can trigger the bot; unauthorized users get a hint with their ID.`,
+    `Only these ${ids} IDs can trigger the bot; unauthorized users get a hint with their ID. Whoever is on this list, or in a group on it, can have the agent read each file that you can read, and run commands.`,
   nobodyAllowed: 'Nobody can use this bot yet. Send it a message, and enter the ID that it answers.',
   save: 'Save',
   unsaved: 'Not saved yet. The bot uses what is saved.',
@@ -65,7 +65,8 @@ const zh: typeof en = {
   showPassword: '显示',
   hidePassword: '隐藏',
   allowedIds: '允许的 ID（白名单）',
-  allowedIdsHelp: (ids) => `仅这些${ids} 可触发 bot；未授权用户会收到提示（含其 ID，便于加入白名单）。`,
+  allowedIdsHelp: (ids) =>
+    `仅这些${ids} 可触发 bot；未授权用户会收到提示（含其 ID，便于加入白名单）。名单中的人和名单中群组的所有成员，都可以让 Agent 读取你能读取的任何文件，并执行命令。`,
   nobodyAllowed: '目前没有人能使用此机器人。先给它发一条消息，再把它回复的 ID 填在这里。',
   save: '保存配置',
   unsaved: '尚未保存。机器人使用已保存的配置。',
