@@ -10,15 +10,15 @@ export interface Range {
  * character with its accents.
  */
 export const SIGN = /[^\S\r\n]*\r?\n[^\S\r\n]*|[^\S\r\n]+|\p{Nd}+|[-‐-―−]+|\.{3}|[^]\p{M}*/gu;
-const ACCENTS = /[\u0300-\u036f\ufe0e\ufe0f]/g;
 
 function plainSign(sign: string): string {
-  if (/^\s/.test(sign)) return ' ';
+  if (/^\s/.test(sign)) return sign.includes('\n') ? '\n' : ' ';
   if (/^\p{Nd}/u.test(sign)) return sign;
   if (/^[-‐-―−]/.test(sign)) return '-';
   if (sign === '...') return '…';
-  const letter = sign.normalize('NFD').replace(ACCENTS, '').normalize() || sign;
-  return letter.replace(/./u, plainMark); // the vowels behind a Hindi or Thai letter make another word
+  // "é" may be two characters, and some programs leave out the one that gives an emoji its color.
+  const letter = sign.normalize().replace(/[\ufe0e\ufe0f]/g, '');
+  return letter.replace(/./u, plainMark);
 }
 
 /** A text as it reads: each sign in one form, and where in the text the sign begins that has its form at a position. */
@@ -27,18 +27,14 @@ interface Reading {
   starts: (number | undefined)[];
 }
 
-/** With `isExact`, only line ends have one form. */
-export function read(text: string, isExact = false): Reading {
+export function read(text: string): Reading {
   const forms = new Map<string, string>();
   const starts: Reading['starts'] = [];
   let plain = '';
   let start = 0;
   for (const sign of text.match(SIGN) ?? []) {
     let form = forms.get(sign);
-    if (form === undefined) {
-      form = sign.includes('\n') ? '\n' : isExact ? sign : plainSign(sign);
-      forms.set(sign, form);
-    }
+    if (form === undefined) forms.set(sign, (form = plainSign(sign)));
     starts[plain.length] = start;
     start += sign.length;
     plain += form;
@@ -49,18 +45,16 @@ export function read(text: string, isExact = false): Reading {
 
 export type Finder = (wanted: string, max?: number) => Range[];
 
-/** Finds all places in a text that read like another one. Marks alone mean just these marks, or "—" would be each hyphen. */
+/** Finds all places in a text that read like another one. */
 export function createFinder(text: string): Finder {
-  const readings: Record<string, Reading> = {};
+  const reading = read(text);
   return (wanted, max = Infinity) => {
-    const isExact = !/[\p{L}\p{N}]/u.test(wanted);
-    const reading = (readings[String(isExact)] ??= read(text, isExact));
     // Blanks at the beginning or the end may be those of a line, which belong to its line end.
     const befores = /^[^\S\r\n]/.test(wanted) ? ['', '\n'] : [''];
     const afters = /[^\S\r\n]$/.test(wanted) ? ['', '\n'] : [''];
     const places = befores.flatMap((before) =>
       afters.flatMap((after) =>
-        findIn(reading, read(before + wanted + after, isExact).plain, max).map(({ start, end }) => ({
+        findIn(reading, read(before + wanted + after).plain, max).map(({ start, end }) => ({
           start: before ? text.indexOf('\n', start) + 1 : start,
           end: after || wanted.endsWith('\n') ? lastLineEnd(text, end)[after ? 'start' : 'end'] : end,
         })),

@@ -61,7 +61,8 @@ export function findNearest(text: string, wanted: string): Range[] {
 /** Each three letters or digits in a row. Marks and blanks say little about what a text is. */
 function partsOf(text: string): string[] {
   const letters = read(text)
-    .plain.toLowerCase()
+    .plain.normalize('NFD')
+    .toLowerCase()
     .replace(/[^\p{L}\p{N}]/gu, '');
   return Array.from({ length: Math.max(letters.length - 2, 1) }, (_, at) => letters.slice(at, at + 3));
 }

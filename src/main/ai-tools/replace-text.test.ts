@@ -114,7 +114,8 @@ test.each([
   ['“Hi” you', '"Hi" you', "'Hi' there", "'Hi' there"],
   ['你好，世界（一）', '你好,世界(一)', '你好,朋友(一)', '你好，朋友（一）'],
   ['Cafe\u0301 is open', 'Café is open', 'Café is closed', 'Cafe\u0301 is closed'],
-  ['Un café très noir', 'Un cafe tres noir', 'Un cafe extra noir', 'Un café extra noir'],
+  ['Schön, schon da', 'schon', 'bereits', 'Schön, bereits da'],
+  ['I ❤️ tea', 'I ❤ tea', 'I ❤ milk', 'I ❤️ milk'],
   ['one  \ntwo', 'one\ntwo', 'one\n2', 'one  \n2'],
   ['Hot tea  \nnow', ' tea\nnow', ', milk\nnow', 'Hot, milk\nnow'],
   ['a: \nb: \n', 'a: ', 'a: 1', 'a: 1\nb: \n'],
@@ -128,7 +129,6 @@ test.each([
   ['Guests: 120, tables: 12', '12', '15', 'Guests: 120, tables: 15'],
   ['Rent: 1,200 €', '1,200', '1,300', 'Rent: 1,300 €'],
   ['a $& b', 'a', '$&', '$& $& b'],
-  ['1 - 2 — 3', '—', '–', '1 - 2 – 3'],
   ['दान का दिन', 'दिन', 'घर', 'दान का घर'],
 ])('in %j, %j to %j gives %j', (text, old_string, new_string, expected) => {
   expect(replaceText(text, { old_string, new_string })).toEqual({ text: expected, replacements: 1 });
@@ -137,9 +137,11 @@ test.each([
 test.each([
   ['a word that differs in a tone mark', '- ไม้ 3', 'ไม่', 'ใช่'],
   ['a part of a number', 'Guests: 120', 'Guests: 12', 'Guests: 15'],
+  ['a letter with another accent', 'Wie schön', 'schon', 'bereits'],
   ['another case', 'It’s Green', "It's green", 'x'],
   ['an empty line more', '# T\n\nIt’s', "# T\nIt's", 'x'],
   ['two places that read alike', "Monday: it’s\nTuesday: it's", "it's", 'x'],
+  ['a dash beside a hyphen', '1 - 2 — 3', '—', '–'],
   ['two places at different levels', '\t- it’s\n\t\t- it’s', "    - it's", 'x'],
   ['the rest of the line once more', '- Call Anna at ten', 'Call Anna', 'Call Anna at ten'],
   ['its beginning once more', '- [ ] Call Ann', 'Call Ann', '- [ ] Call Anna'],
@@ -148,15 +150,32 @@ test.each([
   expect(replaceText(text, { old_string, new_string })).toHaveProperty('error');
 });
 
-test('all places that read alike are replaced at once, but of marks only the same ones', () => {
-  const all = (text: string, old_string: string, new_string: string) =>
-    replaceText(text, { old_string, new_string, replace_all: true });
-  expect(all("Bob's tea\nBob’s cup\nBob's 12, 120", "Bob's", "Ada's")).toEqual({
-    text: "Ada's tea\nAda’s cup\nAda's 12, 120",
-    replacements: 3,
-  });
-  expect(all('12, 120', '12', '15')).toEqual({ text: '15, 120', replacements: 1 });
-  expect(all('a-b — c — d', '—', '–')).toEqual({ text: 'a-b – c – d', replacements: 2 });
+const LIST = '---\ntags: [home]\n---\n- tea - green\n\t- 8-9\n';
+
+test.each([
+  [LIST, ' - ', ' – ', LIST.replace('tea -', 'tea –')],
+  [LIST, '\t', '    ', LIST.replace('\t', '    ')],
+  ['Sie konnten, wir könnten', 'konnten', 'durften', 'Sie durften, wir könnten'],
+  ["Bob’s tea, Bob's 12, 120", "Bob's", "Ada's", "Bob’s tea, Ada's 12, 120"],
+  ['12, 120', '12', '15', '15, 150'],
+  ['a - b — c', '—', '–', 'a - b – c'],
+  ['你好，世界,', '，', ',', '你好,世界,'],
+  ['5\u00a0km, 5 km', '\u00a0', ' ', '5 km, 5 km'],
+  ['a\r\n* b\n* c *\r\n', '\n* ', '\n- ', 'a\r\n- b\r\n- c *\r\n'],
+  ['# A\n## B\n### C', '# ', '## ', '## A\n### B\n#### C'],
+  ['Mia came. I saw Mia.', 'Mia', '[[Mia]]', '[[Mia]] came. I saw [[Mia]].'],
+  ['See [[Mia]]. I saw Mia.', 'Mia', '[[Mia]]', undefined],
+  ['Mia Berger came. I saw Mia.', 'Mia', 'Mia Berger', undefined],
+  ['- tea\n- [ ] milk', '- ', '- [ ] ', undefined],
+  ['a,b, c', ',', ', ', undefined],
+])('in %j, all %j to %j gives %j', (text, old_string, new_string, expected) => {
+  const replaced = replaceText(text, { old_string, new_string, replace_all: true });
+  expect('text' in replaced ? replaced.text : undefined).toBe(expected);
+});
+
+test('a text with other accents or marks is shown, so that the next edit finds it', () => {
+  const edit = { old_string: 'tres', new_string: 'peu', replace_all: true };
+  expect(replaceText('Du thé,\nun café très noir\n', edit)).toMatchObject({ nearest: 'un café très noir' });
 });
 
 test('long texts and those that nearly stand at very many places hold nothing up', () => {

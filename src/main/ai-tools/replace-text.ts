@@ -1,5 +1,6 @@
 import { diffArrays } from 'diff';
 
+import { escapeForRegExp } from '../../shared/escape-for-reg-exp';
 import { FAILURES, textOf } from '../../shared/failures';
 import { createFinder, type Range, read, SIGN } from './alike-places';
 import { findNearest, showPlaces } from './nearest-places';
@@ -19,13 +20,13 @@ const MORE_CONTEXT = 'Provide more surrounding context to make it unique, or set
 const WHOLE_LINE = 'Send the whole line in both old_string and new_string.';
 
 /**
- * Replaces a text at its only place. Models write quotes, dashes, blanks and accents in their own way, so a place counts that
- * reads alike, and two of these are two, even if one has the very letters.
+ * Replaces a text at its only place, or with `replace_all` exactly this text at each of its places. Models write quotes, dashes and
+ * blanks in their own way, so a single place counts that reads alike, and two of these are two, even if one has the very letters.
  */
 export function replaceText(text: string, edit: Edit): Replaced {
   const { old_string, new_string, replace_all } = edit;
   const find = createFinder(text);
-  const found = find(old_string);
+  const found = replace_all ? findSame(text, old_string) : find(old_string);
   const lineEnd = text.includes('\r\n') ? '\r\n' : '\n';
   const places: Range[] = []; // without those that overlap
   for (const place of found) if (place.start >= (places.at(-1)?.end ?? 0)) places.push(place);
@@ -47,41 +48,47 @@ export function replaceText(text: string, edit: Edit): Replaced {
   }
   const edited = places.map((place, index) => {
     const between = text.slice(places[index - 1]?.end ?? 0, place.start);
+    if (replace_all) return between + new_string.replace(/\r?\n/g, lineEnd);
     return between + changeOnly(text.slice(place.start, place.end), old_string, new_string, lineEnd);
   });
   return { text: edited.join('') + text.slice(places.at(-1)?.end), replacements: places.length };
+}
+
+/** Only line ends may differ. */
+function findSame(text: string, wanted: string): Range[] {
+  const pattern = new RegExp(escapeForRegExp(wanted).replace(/\r?\n/g, '\\r?\\n'), 'g');
+  const places = text.matchAll(pattern);
+  return Array.from(places, ({ 0: { length }, index }) => ({ start: index, end: index + length }));
 }
 
 /** Whether the new text brings along what stands beside the old one on its line, and would then stand there twice. */
 function repeatsLine(text: string, { start, end }: Range, { old_string, new_string }: Edit): boolean {
   // More than that cannot stand in the new text, also where blanks pad a table. A line may be a whole book.
   const reach = 2 * new_string.length + 200;
-  const [lineStart = ''] = text
-    .slice(Math.max(start - reach, 0), start)
-    .split('\n')
-    .slice(-1);
+  const lineStart = text.slice(0, start).slice(-reach).split('\n').at(-1) ?? '';
   const [lineEnd = ''] = text.slice(end, end + reach).split('\n', 1);
   const [before, after] = [read(lineStart).plain.trimStart(), read(lineEnd).plain.trimEnd()];
   const [old = '', added = ''] = [old_string, new_string].map((one) => read(one).plain.replace(/^ | $/g, ''));
+  // What the new text adds to the old one: " Berger" when "Mia" is to become "Mia Berger".
+  const parts = read(new_string).plain.split(read(old_string).plain);
+  const [first = '', last = ''] = parts.length > 1 ? [parts[0], parts.at(-1)] : [];
   return (
-    (before !== '' && added.startsWith(before) && !old.startsWith(before)) ||
-    (after !== '' && added.endsWith(after) && !old.endsWith(after))
+    (before !== '' && added.startsWith(before) && !old.startsWith(before.charAt(0))) || // "# " to "## " is fine in "### A"
+    (after !== '' && added.endsWith(after) && !old.endsWith(after)) ||
+    (first !== '' && before.endsWith(first) && !old.startsWith(first)) ||
+    (last !== '' && after.startsWith(last) && !old.endsWith(last))
   );
 }
 
-/** Whole words instead of single letters, or a new word would take over letters of the old one with their accents. */
-const PIECE = new RegExp(`[\\p{L}\\p{M}\\p{N}]+|${SIGN.source}`, 'gu');
+/** Whole words, because comparing a long text letter by letter would take seconds. One apostrophe counts as a letter. */
+const PIECE = new RegExp(`(?:(?!ʼ)[\\p{L}\\p{M}\\p{N}])+|${SIGN.source}`, 'gu');
 const MAX_DIFFERENCES = 5000;
 
 /** What stands at a place, with only that changed in which the old and the new text differ. */
 function changeOnly(place: string, old: string, added: string, lineEnd: string): string {
-  const there = lineEnd + place; // all three begin with a line end, which tells how their first lines are indented
-  const [oldPieces = [], newPieces = []] = [old, added].map((text) => `\n${text}`.match(PIECE) ?? []);
-  const { starts } = read(there);
-  let sign = 0;
-  const kept = oldPieces.map((piece) =>
-    there.slice(starts[sign], starts[(sign += read(piece).plain.length)]),
-  );
+  // All three begin with a line end, which tells how their first lines are indented.
+  const texts = [lineEnd + place, `\n${old}`, `\n${added}`];
+  const [kept = [], oldPieces = [], newPieces = []] = texts.map((text): string[] => text.match(PIECE) ?? []);
   // An added line gets the line end and the indentation that the file has where the model writes the same ones.
   const lineStarts = new Map(oldPieces.map((piece, index) => [piece, kept[index]?.replace(/^[ \t]+/, '')]));
   const write = (piece: string) =>
