@@ -658,6 +658,25 @@ test('a note that the agent writes opens beside the chat, and typing goes on', a
   expect(await chat.draft()).toBe('And then rest');
 });
 
+test('no key leaves the full view of a file, and the chat below has the keyboard again afterwards', async () => {
+  const write = { name: 'write_file', args: { path: 'plan.md', content: 'Sow beans.' } };
+  chat.model.reply({ toolCalls: [write] }, 'Done.');
+  await chat.send('Write a plan');
+  await chat.shows('Write a plan', /Done/);
+  await chat.click('Maximize');
+  const isInFront = () =>
+    chat.page.evaluate('document.activeElement.matches("[role=dialog] *, [data-sonner-toaster] *")');
+  for (let tabs = 0; tabs < 12; tabs++) {
+    await chat.press('Tab');
+    expect(await isInFront()).toBe(true);
+  }
+  await chat.page.focus('[role=textbox]');
+  await chat.page.keyboard.type('Hm');
+  expect(await chat.draft()).toBe('');
+  await chat.click('Close all');
+  await chat.page.waitForSelector('[contenteditable]:focus');
+});
+
 test('a new line in the composer, and the first key after a rest, leave the styles of the messages alone', async () => {
   chat.model.reply('A line of the story.\n\n'.repeat(300));
   await chat.send('Tell me a story');

@@ -1,5 +1,5 @@
 import { Copy, Files, Globe, Maximize2, Minimize2, RotateCw } from 'lucide-react';
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { toast } from 'sonner';
 
 import { describeFailure } from '../../../../../shared/describe-failure';
@@ -7,6 +7,7 @@ import { FAILURES, isFailure } from '../../../../../shared/failures';
 import { findPresentPath } from '../../../hooks/chat/useDeliverables';
 import type { PreviewTab } from '../../../hooks/chat/useFilePreviewState';
 import { classNames } from '../../../lib/class-names';
+import { coverWindow } from '../../../lib/cover-window';
 import { getLanguage, useLanguage, useText } from '../../../lib/language';
 import { Badge } from '../../ui/Badge';
 import { IconButton } from '../../ui/Button';
@@ -64,6 +65,8 @@ interface FilePreviewPanelProps {
 export function FilePreviewPanel({ refreshTrigger, isConversationNeeded, ...strip }: FilePreviewPanelProps) {
   const [isMaximized, setIsMaximized] = useState(false);
   if (isConversationNeeded && isMaximized) setIsMaximized(false);
+  const panel = useRef<HTMLElement>(null);
+  useEffect(() => (isMaximized && panel.current ? coverWindow(panel.current) : undefined), [isMaximized]);
   const [reloads, setReloads] = useState(0);
   const [webReloads, setWebReloads] = useState(0);
   const tab = strip.tabs.find(({ filePath }) => filePath === strip.activeFilePath);
@@ -117,12 +120,13 @@ export function FilePreviewPanel({ refreshTrigger, isConversationNeeded, ...stri
 
   return (
     <section
+      ref={panel}
       className={classNames(
         'flex flex-col bg-background',
         // Maximizing only changes the style: an embedded page (iframe) that is moved in the DOM would reload.
         isMaximized ? 'fixed inset-0 z-overlay outline-none' : 'size-full',
       )}
-      // As a dialog it keeps the focus after a click: what is typed must not reach the composer below, unseen.
+      // It keeps the focus after a click, for Escape.
       {...(isMaximized && { role: 'dialog', 'aria-modal': true, 'aria-label': tab?.fileName, tabIndex: -1 })}
       onKeyDown={({ key, defaultPrevented }) => {
         // A diagram that was opened from here handles Escape itself.
