@@ -15,6 +15,7 @@ import { makeFolder } from '../vault/files/vault-folder';
 import { findProperty, readBody, replaceBody } from '../vault/notes/frontmatter';
 import { indexNow, moveFile } from '../vault/notes/note-files';
 import { editProperties, newNote } from '../vault/notes/note-properties';
+import { addPropertiesOf } from '../vault/notes/update-frontmatter';
 import { writeNewNote } from '../vault/notes/write-new-note';
 import { canvasPath, getCanvasDir, readCanvasFile, writeCanvasFile } from './canvas-file';
 import { type CanvasNote, findNote, notePathFor, rememberNote } from './canvas-note';
@@ -102,16 +103,19 @@ export async function readCanvas(identifier: string, conversationId?: string): P
   return !canvas || isOfOther ? null : canvas;
 }
 
+/** What counts as seen: properties at the beginning of a canvas become those of its note. */
+const withoutProperties = (content: string): string => readBody(content.trim()).trim();
+
 /** To be called once an agent has got the text of a canvas to read. */
 export const rememberCanvasRead = async ({ id, content }: CanvasRecord): Promise<void> =>
-  rememberRead(canvasPath(await getCanvasDir(), id), digestOf(content.trim()));
+  rememberRead(canvasPath(await getCanvasDir(), id), digestOf(withoutProperties(content)));
 
 /**
  * Throws before an agent replaces a text that its canvas tools have neither written nor read last. The digest is that of the text,
  * not of a file: a click on the card writes it into a note without the agent.
  */
 async function requireSeen(folder: string, id: string, text: string): Promise<void> {
-  if (await hasSeen(canvasPath(folder, id), digestOf(text.trim()))) return;
+  if (await hasSeen(canvasPath(folder, id), digestOf(withoutProperties(text)))) return;
   throw errorOf(FAILURES.notSeen, { how: ` with read_canvas: ${id}` });
 }
 
@@ -148,7 +152,7 @@ async function changeNote(path: string, { content, now, mayReplace }: NewText): 
     await mayReplace(readBody(text));
     await backUp(path);
     await indexNow(path);
-    const replaced = replaceBody(text, content);
+    const replaced = addPropertiesOf(content, replaceBody(text, readBody(content)));
     const changed = findProperty(text, 'modified') ? editProperties(replaced, { modified: now }) : replaced;
     known = (await hasSeen(path)) ? changed : undefined;
     return changed;
@@ -187,7 +191,8 @@ export const publishCanvas = (
 
 async function saveAsNote(wanted: string, { meta, content }: CanvasRecord, now: string): Promise<string> {
   const { title, createdAt } = meta;
-  const text = newNote({ title, created: createdAt, modified: now, tags: ['ai-output'] }, content);
+  const properties = { title, created: createdAt, modified: now, tags: ['ai-output'] };
+  const text = addPropertiesOf(content, newNote(properties, readBody(content)));
   makeFolder(dirname(wanted));
   const path = await writeNewNote(wanted, text);
   await rememberWritten(path, text);
@@ -223,7 +228,7 @@ async function store(
   await keepOutsideChanges(folder, canvas.id);
   await writeCanvasFile(folder, canvas);
   await saveVersionSnapshot(canvas.id, canvas.content, source);
-  await rememberWritten(canvasPath(folder, canvas.id), canvas.content.trim());
+  await rememberWritten(canvasPath(folder, canvas.id), withoutProperties(canvas.content));
 }
 
 /** Backs up a canvas file that was edited in another program, because no saved version holds that text. */

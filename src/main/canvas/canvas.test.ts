@@ -191,6 +191,35 @@ test('a sub-agent replaces no canvas that another agent of the conversation has 
   expect(answer).toMatchObject({ content: 'text 2' });
 });
 
+test('properties at the beginning of a canvas are properties of its note, whose own ones stay', async () => {
+  const tagged = (tags: string, more: string, text: string) => `---\ntags: ${tags}\n${more}---\n${text}`;
+  const update = (content: string) => call(by('a', updateCanvasTool), { identifier: 'tea', content });
+  const more = 'title: Best tea\nserves: 2\n';
+  await create({
+    title: 'Tea',
+    identifier: 'tea',
+    conversationId: 'a',
+    content: tagged('[drink]', more, 'Hot'),
+  });
+  await update(tagged('drink, green', more, 'Hot water'));
+  await ask(IPC_CHANNELS.CANVAS_PUBLISH, 'tea');
+  const time = '2026-06-03T12:00:00.000Z';
+  const properties = `title: Tea\ncreated: ${time}\nmodified: ${time}\ntags: ["ai-output", "drink", "green"]\nserves: 2`;
+  expect(read('Tea.md')).toBe(`---\n${properties}\n---\nHot water`);
+
+  await update('Hot water, 3 minutes');
+  const byHand = read('Tea.md').replace('serves: 2', 'serves: 4').replace('"green"', '"mine"');
+  writeFileSync(join(vault, 'Tea.md'), byHand); // the text is still what the agent knows
+  await update(read('Tea.md').replace('serves: 4', 'serves: 5').replace('3 minutes', '4 minutes'));
+  expect(read('Tea.md')).toBe(byHand.replace('3 minutes', '4 minutes'));
+
+  // An earlier version has saved such notes with a second block.
+  writeFileSync(join(vault, 'Tea.md'), byHand.replace('Hot', '---\ntags: [green]\n---\nHot'));
+  const { content } = await call(by('a', readCanvasTool), { identifier: 'tea' });
+  await update(String(content));
+  expect(read('Tea.md')).toBe(byHand.replace('"mine"', '"mine", "green"'));
+});
+
 test('a canvas that other programs have stored without its conversation can be changed, and is not replaced', async () => {
   const args = { title: 'Plan', identifier: 'plan' };
   await create({ ...args, content: 'one' });

@@ -3,8 +3,14 @@ import { type Entry, readEntry, splitComments } from '../../../shared/frontmatte
 import { bareTag } from '../../../shared/tags';
 import { resolve } from '../current-vault';
 import { changeText } from '../files/change-text';
-import { editFrontmatter, findProperty, formatList, type FrontmatterValues } from './frontmatter';
-import { tagsOf } from './note-tags';
+import {
+  editFrontmatter,
+  findProperty,
+  formatList,
+  type FrontmatterValues,
+  parseFrontmatter,
+} from './frontmatter';
+import { readTags, tagsOf } from './note-tags';
 import { quoteForYaml, toListItem } from './yaml-text';
 
 /** Sets properties of a note. Tags are added to those it has; null removes a property; undefined changes nothing. */
@@ -13,6 +19,14 @@ export async function updateFrontmatter(path: string, values: FrontmatterValues)
   const isEmpty = Object.values(values).every((value) => [value].flat().every((item) => item === undefined));
   if (isEmpty) return; // not even read: it may be no text that could be written back
   await changeText(file, (raw) => editFrontmatter(raw, changesFor(raw, values)));
+}
+
+/** Gives a note the properties of another text. Those that it has stay, and tags are added to them. */
+export function addPropertiesOf(text: string, note: string): string {
+  const [{ frontmatter }, { frontmatter: own }] = [parseFrontmatter(text), parseFrontmatter(note)];
+  const missing = Object.entries(frontmatter).filter(([key]) => !Object.hasOwn(own, key));
+  if (missing.length + readTags(text).length === 0) return note;
+  return editFrontmatter(note, changesFor(note, { ...Object.fromEntries(missing), tags: readTags(text) }));
 }
 
 function changesFor(raw: string, { tags, ...others }: FrontmatterValues): FrontmatterValues {
