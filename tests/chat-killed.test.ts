@@ -2,6 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 
 import { expect, test } from 'vitest';
 
+import { openChatScreen } from './support/chat-screen';
 import { startChatting, startConversation } from './support/conversation';
 
 test('a program killed in the middle of its work has kept every finished turn, and goes on', async () => {
@@ -74,3 +75,36 @@ test('a program killed while a tool waits has kept the answer so far, which a re
     'No result: the call was interrupted. What it had begun may have taken effect.',
   ]);
 });
+
+test.each(['a page that is loaded anew', 'a kill'])(
+  'a question that waits for a summary of its conversation is there after %s',
+  async (event) => {
+    const chat = await openChatScreen({ autoCompactTokenThreshold: 10_000 });
+    const tale = (prompt_tokens: number) => ({
+      text: 'So it went on. '.repeat(800),
+      usage: { prompt_tokens, completion_tokens: 0 },
+    });
+    chat.model.reply(tale(3000), tale(9000), 'The end.'); // with the next question it is too long
+    let summarise = () => {};
+    const summary = new Promise<string>((resolve) => (summarise = () => resolve('They told tales.')));
+    chat.model.replyTo(/^你是一个对话摘要专家/, () => summary);
+    const told = ['Begin', /^So it/, 'Go on', /^So it/];
+    await chat.send('Begin');
+    await chat.shows(...told.slice(0, 2));
+    await chat.send('Go on');
+    await chat.shows(...told);
+    await chat.send('How does it end?');
+    await expect.poll(() => chat.model.requests.at(-1)?.system).toMatch(/^你是一个对话摘要专家/);
+
+    if (event === 'a kill') {
+      await chat.app.kill();
+      await chat.app.restart();
+      await chat.shows(...told, 'How does it end?');
+    } else {
+      await chat.page.reload();
+      await expect.poll(chat.read).toHaveLength(5);
+      summarise();
+      await chat.shows(...told, 'How does it end?', 'The end.');
+    }
+  },
+);

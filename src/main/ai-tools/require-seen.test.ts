@@ -136,20 +136,20 @@ test('a note that somebody has deleted or moved is not made anew at once', async
 });
 
 test('a note that the person attaches is known, unless it is too long to be shown whole', async () => {
-  const attach = () => buildPerTurnContext({ vaultPath: vault, session, docRefs: ['essay.md'] });
-  await attach();
-  session.appendUserMessage('What do you think of it?');
+  const askWithNote = (question: string) => {
+    session.appendUserMessage(question);
+    return buildPerTurnContext({ vaultPath: vault, session, docRefs: ['essay.md'] });
+  };
+  await askWithNote('What do you think of it?'); // stopped before there was an answer
   session.appendUserMessage('Make it shorter'); // with which the model gets only its name
   expect(await write()).toEqual(REFUSAL);
-  for (const question of ['Shorter', 'Longer']) {
-    await attach();
-    session.appendUserMessage(question);
-  }
+  await askWithNote('Shorter');
+  await askWithNote('Longer');
   expect(await write()).toMatchObject(WRITTEN);
   change();
   expect(await write()).toEqual(REFUSAL);
   change('A long diary. '.repeat(1000));
-  await attach();
+  await askWithNote('And now?');
   expect(await write('A long diary.')).toEqual(REFUSAL);
 });
 

@@ -191,15 +191,15 @@ test('an agent that reads much in many turns stays within the context window of 
 });
 
 const inAgent = (tools: AgentTool[], toolTimeLimitMs?: number) =>
-  new Agent({
-    model: buildCustomModel(config),
-    systemPrompt: 'You help.',
-    tools,
-    messages: [],
-    stream: (model, context, options) => streamChat(model, context, { ...options, apiKey: endpoint.apiKey }),
-    limitResult: limitResultsFor(128_000),
-    toolTimeLimitMs,
-  });
+  new Agent(
+    { model: buildCustomModel(config), systemPrompt: 'You help.', tools, messages: [] },
+    {
+      stream: (model, context, options) =>
+        streamChat(model, context, { ...options, apiKey: endpoint.apiKey }),
+      limitResult: limitResultsFor(128_000),
+      toolTimeLimitMs,
+    },
+  );
 
 function resultOf({ state }: Agent) {
   const result = state.messages.findLast(({ role }) => role === 'toolResult')?.content[0];

@@ -11,8 +11,6 @@ import { buildContextText, describeMoment } from './context/prompt-assembly';
 import { buildRunPrompt } from './context/run-prompt';
 import { runAgentChat } from './run/agent-chat';
 import type { TextDeltaListener } from './run/follow-agent';
-import { keepQuestion } from './run/keep-question';
-import { NOBODY } from './run/pending-replies';
 
 export interface UnattendedRequest {
   /** The conversation gets the text, the work and the answer. */
@@ -68,7 +66,7 @@ export async function answerUnattended(request: UnattendedRequest): Promise<Unat
     signal?.addEventListener('abort', stop);
     if (signal?.aborted) stop();
     try {
-      await keepQuestion(session, request.text, () => work(request, run, window));
+      await work(request, run, window);
     } finally {
       clearTimeout(timer);
       signal?.removeEventListener('abort', stop);
@@ -91,28 +89,28 @@ async function outcomeOfGoal({ session, signal }: UnattendedRequest): Promise<Un
 }
 
 async function work(request: UnattendedRequest, run: ActiveChatRun, sender: EventSink): Promise<void> {
-  const { session, text, config, isSkillOffered, obeysGoalCommands, extraContext } = request;
+  const { session, text, config, isSkillOffered: isOffered, obeysGoalCommands, extraContext } = request;
   const vaultPath = session.getVaultPath();
   const question = [{ role: 'user' as const, content: text }];
   const messages = obeysGoalCommands ? await obeyGoalCommand(session, question, run.signal) : question;
-  const goal = obeysGoalCommands ? session.getLastSessionMeta()?.goal : undefined;
-  const systemPrompt = await buildRunPrompt(vaultPath, { goal, isOffered: isSkillOffered });
-  const context = buildContextText(describeMoment(vaultPath, session));
+
+  const prepare = async () => {
+    await request.onQuestionStored?.();
+    const goal = obeysGoalCommands ? session.getLastSessionMeta()?.goal : undefined;
+    const systemPrompt = await buildRunPrompt(vaultPath, { goal, isOffered });
+    const context = buildContextText(describeMoment(vaultPath, session));
+    return { systemPrompt, perTurnContext: [context, extraContext].filter(Boolean).join('\n\n') };
+  };
   await runAgentChat({
     run,
     sender,
     session,
     messages,
-    typedText: text,
+    prepare,
     config,
-    systemPrompt,
-    perTurnContext: [context, extraContext].filter(Boolean).join('\n\n'),
-    replies: NOBODY,
-    isUnattended: true,
     selectedTools: request.tools,
     onWaiting: request.onWaiting,
     onTextDelta: request.onTextDelta,
     onAnswered: request.onAnswered,
-    onQuestionStored: request.onQuestionStored,
   });
 }

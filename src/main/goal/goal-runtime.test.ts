@@ -106,13 +106,14 @@ async function goalRun(judge: Reply, answers: Reply[], more: Partial<GoalRun> = 
 
   const session = await MarigroveSessionManager.create(mkdtempSync(join(tmpdir(), 'vault-')));
   session.appendSessionMeta({ goal: createGoal('写完文档', { turnBudget: 20, tokenBudget: 0 }) });
-  const agent = new Agent({
-    model: buildCustomModel({ providerId: 'played', modelId: 'played-large' }),
-    systemPrompt: 'You help.',
-    tools: [],
-    messages: [],
-    stream: (model, context, options) => streamChat(model, context, { ...options, apiKey: endpoint.apiKey }),
-  });
+  const model = buildCustomModel({ providerId: 'played', modelId: 'played-large' });
+  const agent = new Agent(
+    { model, systemPrompt: 'You help.', tools: [], messages: [] },
+    {
+      stream: (asked, context, options) =>
+        streamChat(asked, context, { ...options, apiKey: endpoint.apiKey }),
+    },
+  );
   await agent.prompt('Begin');
 
   const sent: unknown[] = [];

@@ -10,6 +10,8 @@ interface Abortable {
 /** One request to the agent of a conversation, from its arrival until its final event is sent. */
 export class ActiveChatRun {
   agent: Abortable | undefined;
+  /** From the moment when its question is stored until its final message is sent. */
+  isBeingAnswered = false;
   liveMessage: ChatMessage | null = null;
   hasFailed = false;
   readonly stop = new AbortController();
@@ -62,6 +64,7 @@ export class ActiveChatRuns {
   start(sessionId: string, agent: Abortable): ActiveChatRun {
     const run = this.runsOf(sessionId)[0] ?? this.enqueue(sessionId);
     run.agent = agent;
+    run.isBeingAnswered = true;
     run.liveMessage = null;
     if (run.signal.aborted) agent.abort();
     return run;
@@ -100,15 +103,14 @@ export class ActiveChatRuns {
     return this.runsOf(sessionId).length > 1 || this.hasQueuedMessage(sessionId);
   }
 
-  /** Whether an agent is running that has not sent its final message yet. */
   isBeingAnswered(sessionId: string): boolean {
-    return this.runsOf(sessionId)[0]?.agent !== undefined;
+    return this.runsOf(sessionId)[0]?.isBeingAnswered ?? false;
   }
 
   /** Unregisters the agent after its final message. Its run may still have to clean up. */
   release(sessionId: string): void {
     const [run] = this.runsOf(sessionId);
-    if (run) run.agent = undefined;
+    if (run) Object.assign(run, { agent: undefined, isBeingAnswered: false });
   }
 
   updateLiveMessage(sessionId: string, message: ChatMessage | null): void {

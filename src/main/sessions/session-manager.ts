@@ -224,6 +224,12 @@ export class MarigroveSessionManager {
     return { messages: this.session.buildContext(opened) };
   }
 
+  /** The last message while it is a question on which no work was done: it is no part of the history yet. */
+  findNewQuestion(): StoredMessage | undefined {
+    const last = this.getEntries().findLast(({ type }) => type === 'message');
+    return last && isQuestion(last) ? last.message : undefined;
+  }
+
   /** The files that were sent with each message. */
   getSentFiles(): Map<StoredMessage, SentFiles> {
     const sent = new Map<StoredMessage, SentFiles>();
@@ -346,9 +352,9 @@ export class MarigroveSessionManager {
     const newest = entries[at];
     const data = newest?.type === 'custom' && isRecord(newest.data) ? newest.data : {};
     const digest = optionalText(data.digest);
-    const question = data.how === 'attached' ? entries.findLastIndex(isQuestion) : 0;
-    const earlier = entries.slice(at, Math.max(question, this.findFirstKept()));
-    return digest && earlier.some(({ type }) => type === 'message') ? FORGOTTEN : digest;
+    const isAskedAnew = data.how === 'attached' && entries.slice(at).some(isQuestion);
+    const isSummarised = entries.slice(at, this.findFirstKept()).some(({ type }) => type === 'message');
+    return digest && (isAskedAnew || isSummarised) ? FORGOTTEN : digest;
   }
 
   /** The place of the first entry that the newest summary has left; 0 without one. */

@@ -1,4 +1,4 @@
-import { Agent, type AgentTool, type BeforeToolCall } from '../../platform/agent';
+import { Agent, type AgentState, type AgentTool, type BeforeToolCall } from '../../platform/agent';
 import type { EventSink } from '../../platform/desktop/types';
 import type { Message } from '../../platform/llm';
 import { FAILURES, textOf } from '../../shared/failures';
@@ -159,9 +159,8 @@ function createAgent(
   setting: ModelSetting,
   { getTools, beforeToolCall, surroundings }: SubagentParent,
 ): Agent {
-  const model = buildCustomModel(setting);
-  const agent: Agent = new Agent({
-    model,
+  const state: AgentState = {
+    model: buildCustomModel(setting),
     systemPrompt: [definition.getSystemPrompt(), surroundings].filter(Boolean).join('\n'),
     tools: filterTools(
       getTools().map((tool) => tool.fork?.() ?? tool),
@@ -171,15 +170,16 @@ function createAgent(
       execute: (id, ...call) => tool.execute(callIdOf(subagentId, id), ...call),
     })),
     messages: [],
+  };
+  return new Agent(state, {
     stream: modelStreamOf(setting, { getPatienceMs: () => PATIENCE_MS }),
     // Its context is never compacted, so each result gets a share of what is left.
-    limitResult: (result, call) => limitResultsFor(roomLeft(agent))(result, call),
+    limitResult: (result, call) => limitResultsFor(roomLeft(state))(result, call),
     beforeToolCall: (call) => beforeToolCall({ ...call, id: callIdOf(subagentId, call.id) }),
   });
-  return agent;
 }
 
-const roomLeft = ({ state }: Agent): number =>
+const roomLeft = (state: AgentState): number =>
   state.model.contextWindow * CONTEXT_WINDOW_USAGE_CAP - countNextRequest(state);
 
 /** Runs several tasks in parallel; the results are in the order of the tasks. */

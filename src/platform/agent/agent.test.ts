@@ -52,24 +52,26 @@ const after = (milliseconds: number, text: string) => () =>
   new Promise<string>((resolve) => setTimeout(resolve, milliseconds, text));
 
 /** An agent whose model gives the answers in order, and the list of what happened, one short line for each event. */
-function agentWith(answers: AssistantMessage[], options: Partial<AgentOptions> = {}) {
+function agentWith(
+  answers: AssistantMessage[],
+  { tools = [], ...options }: Partial<AgentOptions> & { tools?: AgentTool[] } = {},
+) {
   const asked: ModelContext[] = [];
   const log: string[] = [];
-  const agent = new Agent({
-    model,
-    systemPrompt: 'You help.',
-    tools: [],
-    messages: [],
-    async *stream(_model, context): AsyncGenerator<AnswerEvent> {
-      asked.push(context);
-      const message = answers[asked.length - 1] ?? says('That is all.');
-      for (const block of message.content) {
-        if (block.type === 'text') yield { type: 'text_delta', delta: block.text, partial: message };
-      }
-      yield { type: 'done', message };
+  const agent = new Agent(
+    { model, systemPrompt: 'You help.', tools, messages: [] },
+    {
+      async *stream(_model, context): AsyncGenerator<AnswerEvent> {
+        asked.push(context);
+        const message = answers[asked.length - 1] ?? says('That is all.');
+        for (const block of message.content) {
+          if (block.type === 'text') yield { type: 'text_delta', delta: block.text, partial: message };
+        }
+        yield { type: 'done', message };
+      },
+      ...options,
     },
-    ...options,
-  });
+  );
   agent.subscribe((event) => event.type !== 'message_end' && log.push(describe(event)));
   return { agent, asked, log };
 }

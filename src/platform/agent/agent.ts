@@ -24,6 +24,7 @@ import { isAnswerDue, isSilent, reminderOfSilence } from './silence';
 import type { AgentTool, AgentToolResult, CallingAnswer } from './tool';
 import { CallFilter, takeWrittenCalls } from './written-calls';
 
+/** What an agent works on. */
 export interface AgentState {
   model: ModelRecord;
   systemPrompt: string;
@@ -34,7 +35,7 @@ export interface AgentState {
   errorMessage?: string;
 }
 
-export interface AgentOptions extends Omit<AgentState, 'errorMessage'> {
+export interface AgentOptions {
   /** Makes one call of the model. It should end soon when the signal fires, as `streamChat` does. */
   stream: (
     model: ModelRecord,
@@ -95,7 +96,6 @@ const GRACE_MS = 250;
 const TIMEOUT_GRACE_MS = 10_000;
 
 export class Agent {
-  readonly state: AgentState;
   readonly #options: AgentOptions;
   readonly #listeners = new Set<(event: AgentEvent) => void>();
   /** Aborts the running prompt. */
@@ -104,9 +104,10 @@ export class Agent {
   /** Whether the model has said nothing to the result of a tool, and is asked once more. */
   #isReminded = false;
 
-  constructor(options: AgentOptions) {
-    const { model, systemPrompt, tools, messages } = options;
-    this.state = { model, systemPrompt, tools, messages: [...messages] };
+  constructor(
+    readonly state: AgentState,
+    options: AgentOptions,
+  ) {
     this.#options = options;
   }
 

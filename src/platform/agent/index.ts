@@ -1,8 +1,7 @@
 /**
  * An agent: a model that works with tools until it has an answer.
  *
- *   const agent = new Agent({
- *     model, systemPrompt, tools, messages,
+ *   const agent = new Agent({ model, systemPrompt, tools, messages }, {
  *     stream: (model, context, options) => streamChat(model, context, { ...options, apiKey }),
  *     beforeToolCall: async ({ name }) => (allowed(name) ? undefined : { block: true, reason: 'Not allowed' }),
  *   });

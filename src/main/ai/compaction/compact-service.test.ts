@@ -173,10 +173,11 @@ test('a conversation that exceeds the context window of the summary model is sum
   expect(transcripts().join()).not.toContain('Question 6');
 });
 
-test('a single message that exceeds every context window can be compacted', async () => {
+test('a single message that exceeds every context window is compacted for the next one, and not for its own answer', async () => {
   session.appendUserMessage('x'.repeat(1_000_000));
-  await service.compact(undefined, { afterOverflow: true });
+  expect(service.canCompact({ afterOverflow: true })).toBe(false);
   session.appendUserMessage('And now?');
+  await service.compact(undefined, { afterOverflow: true });
   expect(contextOf()).toEqual([expect.stringContaining('## Goal'), 'And now?']);
 });
 
@@ -265,7 +266,9 @@ test('what was compacted for a small model is opened again for a large one, unle
   expect([messagesFor(SMALL), messagesFor(LARGE)]).toEqual([3, 8]);
   expect(endpoint.requests.at(-1)?.body.model).toBe('played-small'); // nobody has set a secondary model
 
-  talk(60_000); // more than the large one reads
+  session.appendUserMessage('word '.repeat(48_000)); // a new question is counted with the request
+  expect(messagesFor(LARGE)).toBe(9);
+  session.appendAssistantMessage([{ type: 'text', text: 'Yes.' }]); // now it is more than the large one reads
   expect(messagesFor(LARGE)).toBe(5);
   await service.compact(undefined, { force: true, chatModel: SMALL });
   expect(messagesFor(LARGE)).toBe(messagesFor(SMALL));

@@ -136,13 +136,13 @@ export class CompactService {
   private findCut(
     session: MarigroveSessionManager,
     { modelId, providerId }: ModelSetting,
-    { force, afterOverflow, isWorking }: CompactOptions,
+    { force, afterOverflow }: CompactOptions,
   ): CutPoint | undefined {
     const entries = this.entriesOf(session);
     const threshold = settings.getAutoCompactTokenThreshold();
     const limits = { threshold, contextWindow: this.getContextWindow(modelId, providerId) };
     const cut = afterOverflow
-      ? findCutAfterOverflow(entries, limits, { isWorking })
+      ? findCutAfterOverflow(entries, limits)
       : findCutPoint(entries, limits, { force });
     logger.debug(cut ? `Cut after ${cut.toCompact.length} messages` : 'Nothing to compact');
     return cut;

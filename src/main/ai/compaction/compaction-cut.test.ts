@@ -63,15 +63,10 @@ test.each<[name: string, conversation: string, cut: string | undefined]>([
   ['a long conversation', 'u50k a50k u1k a1k u1k', 'm2'],
   ['a short one in a small window', 'u2k a2k u1k a u', 'm2'],
   ['one endless piece of work', 'u a20k r20k a r1k a r1k', 'm3'],
-  ['one message that is too long by itself', 'u200k', ''],
+  ['one message that is too long by itself', 'u200k u', 'm1'],
+  ['a question that the model has just refused for its length', 'u200k', undefined],
   ['what an earlier compaction has left', 'u50k a50k u4k a c2 u', 'm4'],
   ['a conversation that cannot be the reason', 'u a u', undefined],
 ])('after an overflow, %s becomes at most half as long', (_name, conversation, cut) => {
   expect(findCutAfterOverflow(entriesOf(conversation), LIMITS)?.firstKeptEntryId).toBe(cut);
-});
-
-test('a question that the model has just refused for its length is no part of the summary', () => {
-  const cutIn = (conversation: string) =>
-    findCutAfterOverflow(entriesOf(conversation), LIMITS, { isWorking: true })?.firstKeptEntryId;
-  expect(['u9k a9k u200k', 'u200k', 'u a20k r20k a r'].map(cutIn)).toEqual(['m2', undefined, 'm3']);
 });

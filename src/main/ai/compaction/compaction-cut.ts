@@ -31,7 +31,7 @@ export function findCutPoint(
   limits: CutLimits,
   { force = false } = {},
 ): CutPoint | undefined {
-  const messages = entries.filter(isMessageEntry);
+  const messages = historyOf(entries);
   const sizes = messages.map(({ message }) => estimateMessageTokens(message));
   const { threshold, contextWindow } = limits;
   const minimum = Math.ceil(
@@ -61,17 +61,14 @@ export function findCutPoint(
 /**
  * Finds the cut point after a context overflow error, when the token estimate was too low. Keeps at most half of the
  * history, so that repeated compactions always terminate; a single message that is too long is compacted as well.
- * A question on which the agent has not begun to work stays. Undefined when the history is too short to be the cause.
+ * Undefined when the history is too short to be the cause.
  */
 export function findCutAfterOverflow(
   entries: readonly SessionEntry[],
   limits: CutLimits,
-  { isWorking = false } = {},
 ): CutPoint | undefined {
   const messages = entries.filter(isMessageEntry);
-  const isNewlyAsked = isWorking && messages.at(-1)?.message.role === 'user';
-  const older = isNewlyAsked ? messages.slice(0, -1) : messages;
-  const sizes = older.map(({ message }) => estimateMessageTokens(message));
+  const sizes = historyOf(entries).map(({ message }) => estimateMessageTokens(message));
   const history = sum(sizes.slice(countCompacted(entries)));
   if (history < KEEP_RECENT_MIN_TOKENS) return undefined;
 
@@ -79,9 +76,15 @@ export function findCutAfterOverflow(
   let recent = 0;
   const fitting = sizes.findLastIndex((size) => (recent += size) > room) + 1;
   const next = (role: StoredRole) =>
-    older.findIndex((entry, index) => index >= fitting && entry.message.role === role);
+    messages.findIndex((entry, index) => index >= fitting && entry.message.role === role);
   const cut = [next('user'), next('assistant')].find((index) => index >= 0);
-  return cutAt(messages, cut ?? older.length);
+  return cutAt(messages, cut ?? messages.length);
+}
+
+/** The messages without a new question, on which no work was done: that stays in any case. */
+function historyOf(entries: readonly SessionEntry[]): SessionMessageEntry[] {
+  const messages = entries.filter(isMessageEntry);
+  return messages.at(-1)?.message.role === 'user' ? messages.slice(0, -1) : messages;
 }
 
 const tokensToKeep = ({ threshold, contextWindow }: CutLimits): number =>

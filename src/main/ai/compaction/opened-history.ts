@@ -24,7 +24,7 @@ export function describeCompactedFor(model: ModelSetting, afterOverflow = false)
 /**
  * Finds the compactions that were made for a smaller model and that this one does not need, because it can read what they have
  * replaced: one question to a small model must not take the conversation from a large one. Returns the ids of their entries.
- * `overhead` is the number of tokens that the request needs besides the history.
+ * `overhead` is the number of tokens that the request needs besides the history, the new question among them.
  */
 export function findNeedlessCompactions(
   session: MarigroveSessionManager,
@@ -35,6 +35,7 @@ export function findNeedlessCompactions(
   const compactions = session.getEntries().filter((entry) => entry.type === 'compaction');
   const needed = compactions.findLastIndex((entry) => !isForSmaller(entry, model, limit));
   if (needed === compactions.length - 1) return new Set();
+  const question = session.findNewQuestion();
   const sizes = new Map(
     session
       .getEntries()
@@ -46,7 +47,8 @@ export function findNeedlessCompactions(
     const opened = new Set(compactions.slice(first).map(({ id }) => id));
     const tokens = session
       .buildSessionContext(opened)
-      .messages.map((message) => sizes.get(message) ?? estimateMessageTokens({ content: message.summary }));
+      .messages.filter((message) => message !== question)
+      .map((message) => sizes.get(message) ?? estimateMessageTokens({ content: message.summary }));
     if (tokens.reduce((total, size) => total + size, overhead) < limit) return opened;
   }
   return new Set();

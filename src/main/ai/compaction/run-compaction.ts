@@ -1,8 +1,10 @@
 import type { EventSink } from '../../../platform/desktop/types';
+import type { Message } from '../../../platform/llm';
 import { log } from '../../logging/logger';
 import type { ModelSetting } from '../../model/model-access';
 import { CONTEXT_WINDOW_USAGE_CAP } from '../../model/token-estimation';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
+import { buildContextFromSession, type PlainMessage } from '../context/context-messages';
 import { CompactService } from './compact-service';
 import { compactionLimitOf } from './compaction-limit';
 
@@ -10,8 +12,9 @@ const logger = log.scope('ai-agent');
 
 interface CompactingRun {
   sender: EventSink;
-  /** Without one there is nothing to compact. */
+  /** Without one there is nothing to compact, and the history is in `messages`. */
   session?: MarigroveSessionManager;
+  messages: readonly PlainMessage[];
   model: ModelSetting;
   signal: AbortSignal;
   /** Earlier compactions that this model does not need. */
@@ -37,10 +40,16 @@ export class RunCompaction {
     );
   }
 
+  /** What the model gets before the question. */
+  buildHistory(): Promise<Message[]> {
+    const { session, messages, model, opened } = this.run;
+    return buildContextFromSession(session, messages, model, opened);
+  }
+
   /**
    * Compacts when a call of that many tokens would be too long; infinite after the model has refused one. Returns true when the
-   * context has to be built again. Rejects when the summary fails and the call does not fit without it. `isWorking` is false
-   * before the question is stored, and once it is answered.
+   * history has to be built again. Rejects when the summary fails and the call does not fit without it. `isWorking` is false
+   * before the agent begins, and once it has answered.
    */
   async makeRoomFor(tokens: number, { isWorking = true } = {}): Promise<boolean> {
     const { model, signal, getPatienceMs } = this.run;

@@ -16,6 +16,17 @@ import {
 } from './context-messages';
 
 const MODEL = { providerId: 'p', modelId: 'm' };
+const ANSWER: AssistantMessage = {
+  role: 'assistant',
+  content: [{ type: 'toolCall', id: 'call-1', name: 'read_file', arguments: {} }],
+  api: 'openai-completions',
+  provider: 'openrouter',
+  model: 'test-model',
+  endpoint: '0123abcd',
+  usage: { ...NO_USAGE, totalTokens: 42 },
+  stopReason: 'toolUse',
+  timestamp: 1,
+};
 
 test('without a session, the messages before the last question are the context', () => {
   const question: PlainMessage = { role: 'user', content: 'again' };
@@ -83,29 +94,18 @@ test('stored messages of all versions are converted to messages of the agent', (
 
 test('the next request gets what the last turn stored', async () => {
   const session = await MarigroveSessionManager.create(mkdtempSync(join(tmpdir(), 'turns-')));
-  const answer: AssistantMessage = {
-    role: 'assistant',
-    content: [{ type: 'toolCall', id: 'call-1', name: 'read_file', arguments: {} }],
-    api: 'openai-completions',
-    provider: 'openrouter',
-    model: 'test-model',
-    endpoint: '0123abcd',
-    usage: { ...NO_USAGE, totalTokens: 42 },
-    stopReason: 'toolUse',
-    timestamp: 1,
-  };
   const content = [{ type: 'text' as const, text: 'File content' }];
   const result = { role: 'toolResult', toolCallId: 'call-1', toolName: 'read_file', content } as const;
 
   session.appendUserMessage('Read it');
-  persistAgentTurn(session, answer, [{ ...result, isError: false, details: { path: 'a' }, timestamp: 2 }]);
+  persistAgentTurn(session, ANSWER, [{ ...result, isError: false, details: { path: 'a' }, timestamp: 2 }]);
   persistAgentTurn(session, { role: 'user', content: 'x', timestamp: 3 }, []);
 
-  expect(await buildContextFromSession(session, [], undefined, MODEL)).toMatchObject([
+  expect(await buildContextFromSession(session, [], MODEL)).toMatchObject([
     { role: 'user', content: 'Read it' },
     {
       role: 'assistant',
-      content: answer.content,
+      content: ANSWER.content,
       model: 'test-model',
       endpoint: '0123abcd',
       usage: { totalTokens: 42 },
@@ -120,11 +120,14 @@ test('a compaction names the files that it replaces', async () => {
   session.appendUserMessage('What is this?', { images, files: ['Bees.md'] });
   session.appendUserMessage('And this?', { files: ['Bees.md', 'honey.pdf'] });
   const kept = session.appendUserMessage('And now?', { files: ['Wax.md'] });
+  persistAgentTurn(session, ANSWER);
+  session.appendUserMessage('Compare them', { files: ['Comb.md'] }); // not answered yet, so no part of the history
   session.appendCompaction('About bees', kept, 9);
-  const context = await buildContextFromSession(session, [], undefined, MODEL);
+  const context = await buildContextFromSession(session, [], MODEL);
   expect(context.map(({ content }) => content)).toEqual([
     '[Previous conversation summary (compacted)]:\nAbout bees\n\n[Attached, not shown here; read it again if needed: /pictures/hive.png, Bees.md, honey.pdf]',
     'And now?\n\n[Attached, not shown here; read it again if needed: Wax.md]',
+    ANSWER.content,
   ]);
 });
 

@@ -28,17 +28,19 @@ export type PlainMessage =
 export async function buildContextFromSession(
   session: MarigroveSessionManager | undefined,
   messages: readonly PlainMessage[],
-  lastUserMessage: PlainMessage | undefined,
   model: ModelSetting,
   /** Compactions that this model does not need, by the ids of their entries. */
   opened?: ReadonlySet<string>,
 ): Promise<Message[]> {
+  const lastUserMessage = messages.findLast(({ role }) => role === 'user');
   if (!session) return buildFallbackContext(messages, lastUserMessage);
   try {
-    const stored = session.buildSessionContext(opened);
+    const question = session.findNewQuestion();
+    const history = session.buildSessionContext(opened).messages.filter((message) => message !== question);
     const sent = session.getSentFiles();
-    const pictures = await readEarlierPictures(stored.messages, sent, model);
-    const context = convertSessionContextToMessages(stored, sent, pictures);
+    if (question) sent.delete(question);
+    const pictures = await readEarlierPictures(history, sent, model);
+    const context = convertSessionContextToMessages({ messages: history }, sent, pictures);
     logger.debug('Using SessionManager context:', context.length);
     return context;
   } catch (error) {

@@ -9,13 +9,12 @@ const UNTITLED = 'New Conversation';
  * The title of a conversation, as the model is told it. The beginning of the first question is only a fallback: the model
  * should replace it, unless the secondary model is choosing a title at this moment.
  */
-export function describeTitle(session: MarigroveSessionManager, question = ''): string | undefined {
+export function describeTitle(session: MarigroveSessionManager): string | undefined {
   const title = session.getSessionName();
   if (title === undefined) return undefined;
-  const first = session.getFirstMessage();
   // The stored question lacks the line of a command.
-  const isFromText = title === titleFromText(first ?? question) || title.startsWith('/goal ');
+  const isFromText = title === titleFromText(session.getFirstMessage() ?? '') || title.startsWith('/goal ');
   const isFallback = isFromText && !session.getLastSessionMeta()?.customTitle;
   if (!isFallback && !isPlaceholderTitle(title)) return title;
-  return first === null && chooseTitleModel() ? '(is being chosen, leave it)' : UNTITLED;
+  return session.getMessageCount() <= 1 && chooseTitleModel() ? '(is being chosen, leave it)' : UNTITLED;
 }

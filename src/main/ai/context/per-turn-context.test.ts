@@ -250,15 +250,14 @@ test('a title that nobody has chosen is told as none, or as being chosen', async
   const session = await MarigroveSessionManager.create(vault);
   const question = 'Hello, can you please help me with my tax return?';
   const told = async () =>
-    /^Conversation title: (.*)$/m.exec(
-      await buildPerTurnContext({ vaultPath: vault, session, userText: question }),
-    )?.[1];
+    /^Conversation title: (.*)$/m.exec(await buildPerTurnContext({ vaultPath: vault, session }))?.[1];
   const model = { id: 'small', name: 'Small', providerId: 'p', modelId: 'small', isDefault: false };
   const useModels = (role: 'primary' | 'secondary') => {
     saveProviders([{ id: 'p', name: 'P', baseURL: '', apiKey: 'key', enabled: true, createdAt: 0 }]);
     setConfig('models', [{ ...model, role }]);
   };
   useModels('primary');
+  session.appendUserMessage(question);
   session.setSessionName(titleFromText(question));
   const alone = await told();
   useModels('secondary');

@@ -61,7 +61,7 @@ export async function buildPerTurnContext(turn: Turn): Promise<string> {
   const inbox = tryTo(() => getInboxFolder(vaultPath));
   let context = buildContextText({
     ...describeMoment(vaultPath, session),
-    sessionTitle: session && describeTitle(session, userText),
+    sessionTitle: session && describeTitle(session),
     inboxFolder: inbox === 'Inbox' ? undefined : inbox,
     referencedDocs,
     activeProject,

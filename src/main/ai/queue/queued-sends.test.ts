@@ -41,16 +41,16 @@ test('a queued message is on disk as soon as that is confirmed, and goes with it
 });
 
 test.each(['queue', 'window'])(
-  'a message from the %s is on disk before its conversation has it',
+  'a message from the %s is on disk while it waits, and in its conversation before anything is done for it',
   async (from) => {
     const endpoint = await playEmbeddings();
-    let answer = () => {};
-    endpoint.hold = new Promise<void>((resolve) => (answer = resolve));
+    endpoint.hold = new Promise(() => {});
     const { vault: vaultPath } = await openMemory('words');
     const sink = { send: () => {}, sendGrowing: () => {}, isDestroyed: () => false };
     setMainWindow(sink as unknown as DesktopWindow);
     const session = await createConversation();
     const conversationId = session.getSessionId();
+    const before = activeChatRuns.enqueue(conversationId);
     const stop = startSendQueues(vaultPath);
     onTestFinished(stop);
 
@@ -66,13 +66,15 @@ test.each(['queue', 'window'])(
         sessionId: conversationId,
       });
     }
-    await expect.poll(() => endpoint.texts).toContain('And then?'); // its memories are being searched
     await whenQueuesWritten();
     expect(session.getMessageCount()).toBe(0);
     expect(readSendQueues()[conversationId]).toMatchObject({ items: [{ text }], model: { config } });
-    answer();
-    await expect.poll(readSendQueues).toEqual({});
-    expect(session.getMessages()[0]?.content).toBe('And then?');
+    activeChatRuns.finish(before);
+    await expect.poll(() => endpoint.texts).toContain(text); // its memories are being searched
+    expect(session.getMessages()).toMatchObject([{ content: text }]);
+    await whenQueuesWritten();
+    expect(readSendQueues()).toEqual({});
+    activeChatRuns.abort(conversationId);
   },
 );
 

@@ -12,14 +12,13 @@ import {
   SEND_QUEUES_CHANGED,
 } from '../../../shared/internal-channels';
 import type { StreamChatRequest } from '../../../shared/types/chat';
-import { tryTo } from '../../../shared/values';
 import { readDraft } from '../../drafts/drafts';
 import { handle } from '../../ipc/handle';
 import { getMainWindow, sendToMainWindow } from '../../ipc/main-window';
 import { chooseChatModel } from '../../model/choose-model';
 import { activeChatRuns } from '../../sessions/active-chat-runs';
 import { beforeConversationDeleted } from '../../sessions/delete-conversation';
-import { getOpenConversation, openConversation } from '../../sessions/open-sessions';
+import { openConversation } from '../../sessions/open-sessions';
 import { saveConversation } from '../../sessions/save-conversation';
 import { getStoredVaultPath } from '../../settings/config-store';
 import { answerChatRequest } from '../run/chat-request';
@@ -30,8 +29,8 @@ import { readSendQueues, whenQueuesWritten, writeSendQueues } from './stored-que
 let queues: SendQueues = {};
 let isVaultOpen = false;
 /**
- * Sent messages that are not in their conversation yet, by id: their run may first search memories or compact the
- * conversation. The file has them until then, so that after a crash they are in the queue.
+ * Sent messages that are not in their conversation yet, by id, because another run is before them. The file has them until
+ * then, so that after a crash they are in the queue.
  */
 const leaving = new Map<string, { item: QueuedSend; model: QueueModel }>();
 /** Conversations whose queue is being sent, one message after another. */
@@ -71,9 +70,6 @@ export function startSendQueues(vaultPath: string): () => Promise<void> {
   void removeStored(vaultPath);
   return async () => {
     isVaultOpen = false;
-    const ids = Array.from(leaving.values(), ({ item }) => item.conversationId);
-    for (const id of ids) activeChatRuns.abort(id); // an aborted run still stores its question
-    await Promise.all(ids.map((id) => activeChatRuns.whenIdle(id)));
     await whenQueuesWritten();
   };
 }
@@ -107,6 +103,7 @@ function change(changed: SendQueues): void {
 const save = (): void =>
   writeSendQueues([...leaving.values()].reduce((all, { item, model }) => putBack(all, item, model), queues));
 
+/** A message that cannot be written to its conversation (full disk, vault moved) stays in the file. */
 function markStored(id: string): void {
   if (leaving.delete(id)) save();
 }
@@ -154,13 +151,14 @@ function send(item: QueuedSend, { config, choice }: QueueModel): void {
   if (!window) return;
   const assistantMessageId = randomUUID();
   window.send(QUEUED_SEND_STARTED, { item, assistantMessageId, chosenModelId: choice.chosenModelId });
-  void answerKept(item.id, window, {
-    messages: [{ role: 'user', content: text }],
+  const request = {
+    messages: [{ role: 'user' as const, content: text }],
     config,
     context: { docRefs, imageRefs, selectedTools },
     sessionId: id,
     assistantMessageId,
-  });
+  };
+  void answerChatRequest(window, request, () => markStored(item.id));
   void saveConversation({ id, title: '', messages: [], ...choice });
 }
 
@@ -174,15 +172,5 @@ export function answerMessage(window: EventSink, request: StreamChatRequest): Pr
   const item = { id, conversationId, text, docRefs, imageRefs, toolNames, createdAt: Date.now() };
   leaving.set(id, { item, model: { config, choice: {} } });
   save();
-  return answerKept(id, window, request);
+  return answerChatRequest(window, request, () => markStored(id));
 }
-
-/** A message that cannot be written to its conversation (full disk, vault moved) stays in the file of the queues. */
-const answerKept = (id: string, window: EventSink, request: StreamChatRequest): Promise<void> =>
-  answerChatRequest(window, request, () => markStored(id)).finally(() => {
-    const session = getOpenConversation(request.sessionId ?? '');
-    tryTo(() => {
-      session?.persist();
-      if (session) markStored(id);
-    });
-  });

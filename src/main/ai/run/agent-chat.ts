@@ -1,21 +1,15 @@
 import { randomUUID } from 'node:crypto';
 
-import {
-  Agent,
-  endsSilently,
-  type AgentOptions,
-  type AgentTool,
-  type BeforeToolCall,
-} from '../../../platform/agent';
+import { Agent, endsSilently, type AgentState, type BeforeToolCall } from '../../../platform/agent';
 import type { EventSink } from '../../../platform/desktop/types';
-import { type Message, type Usage, type UserMessage } from '../../../platform/llm';
+import type { UserMessage } from '../../../platform/llm';
 import { FAILURES, errorOf } from '../../../shared/failures';
 import { IPC_CHANNELS } from '../../../shared/ipc-channels';
 import { getFilteredAgentTools, unlessSwitchedOff } from '../../ai-tools/agent-tools';
 import { createBashSecurityHook } from '../../bash/bash-security';
 import { failureOf, isPursuingGoal, pursueGoal } from '../../goal/goal-runtime';
 import { traceAgent } from '../../langfuse/trace-agent';
-import { log } from '../../logging/logger';
+import type { LangfuseTrace } from '../../langfuse/tracer';
 import { awaitMcpTools } from '../../mcp/mcp-system';
 import { buildCustomModel, isSameModel, type ModelSetting } from '../../model/model-access';
 import { modelStreamOf, UNATTENDED_PATIENCE_MS } from '../../model/model-stream';
@@ -28,21 +22,18 @@ import {
 import { activeChatRuns, type ActiveChatRun } from '../../sessions/active-chat-runs';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import type { SentFiles } from '../../sessions/session-records';
-import { getAutoCompactTokenThreshold } from '../../settings/config-store';
 import { limitResultsFor } from '../../tool-results/limit-tool-result';
 import { dependsOnModel, findNeedlessCompactions } from '../compaction/opened-history';
 import { RunCompaction } from '../compaction/run-compaction';
-import { buildContextFromSession, type PlainMessage } from '../context/context-messages';
+import type { PlainMessage } from '../context/context-messages';
 import type { ProcessedImage } from '../context/images';
 import { withAttached } from '../context/sent-files';
 import { describeCall, endChatTrace, openChatTrace } from './chat-trace';
-import { followAgent, type TextDeltaListener } from './follow-agent';
+import { beginWork, followAgent, type RunWork, type TextDeltaListener } from './follow-agent';
 import { LiveMessage } from './live-message';
-import type { PendingReplies } from './pending-replies';
+import { NOBODY, windowReplies } from './pending-replies';
 import { withoutRefusedParts } from './refused-parts';
 import { withRoom } from './with-room';
-
-const logger = log.scope('ai-agent');
 
 const TOOL_TIME_LIMIT_MS = 10 * 60_000;
 
@@ -61,30 +52,37 @@ export interface AgentChat {
   session?: MarigroveSessionManager;
   /** The last user message is the question. */
   messages: readonly PlainMessage[];
-  /** Stored in place of an empty question, which a typed command may leave. */
-  typedText?: string;
-  config: ModelSetting;
-  systemPrompt: string;
-  /** Put before the question and never stored. */
-  perTurnContext?: string;
   /** Stored beside the question. The model gets their paths, also with later questions. */
   sent?: SentFiles;
-  /** The pictures among them. Only for models with vision. */
-  images?: readonly Pick<ProcessedImage, 'path' | 'base64' | 'mimeType'>[];
-  replies: PendingReplies;
-  /** Called when the conversation holds the question. The model gets it when this has ended. */
-  onQuestionStored?: () => void | Promise<void>;
-  /** Nobody can answer the questions of the agent. */
-  isUnattended?: boolean;
-  /** With this, the run waits minutes for a model that does not answer for now, and says when that begins and ends. */
-  onWaiting?: (isWaiting: boolean) => void;
+  /** Called when the conversation holds the question, to build what the model gets with it. */
+  prepare: () => Promise<Prepared>;
+  config: ModelSetting;
   /** Absent or empty means every tool. */
   selectedTools?: readonly string[];
   /** Id of the message that the window already shows for the answer. */
   assistantMessageId?: string;
+  /** With this, the run waits minutes for a model that does not answer for now, and says when that begins and ends. */
+  onWaiting?: (isWaiting: boolean) => void;
   onTextDelta?: TextDeltaListener;
   /** Called when the question is answered. With a goal, the run then goes on. */
   onAnswered?: () => void;
+}
+
+/** What the model gets with a question. */
+interface Prepared {
+  systemPrompt: string;
+  /** Put before the question and never stored. */
+  perTurnContext: string;
+  /** The pictures among its files. Only for models with vision. */
+  images?: readonly Pick<ProcessedImage, 'path' | 'base64' | 'mimeType'>[];
+}
+
+/** One request to the model. Its messages are the history, to which the agent adds the question. */
+interface Request {
+  state: AgentState;
+  /** As it is sent: with its context and its files. */
+  question: UserMessage['content'];
+  beforeToolCall: BeforeToolCall;
 }
 
 /**
@@ -92,209 +90,187 @@ export interface AgentChat {
  * continue in both cases. The caller has to send the final event of the stream.
  */
 export async function runAgentChat(chat: AgentChat): Promise<void> {
-  const { sender, session, config } = chat;
-  const { signal, sessionId } = chat.run;
-  const beforeToolCall = unlessSwitchedOff(
-    createBashSecurityHook(
-      sender,
-      chat.replies.pendingBashConfirms,
-      { id: sessionId, question: questionOf(chat)?.content ?? '' },
-      signal,
-    ),
-  );
-  let spentTokens = 0;
-  await awaitMcpTools(signal);
-  const tools = toolsOf(
-    chat,
-    beforeToolCall,
-    (tokens) => (spentTokens += tokens),
-    () => countNextRequest(agent.state),
-  );
-  const prompt = promptOf(chat);
-
-  // The order matters: stored before the compaction, the question would be summarised; stored before the context is
-  // built, it would be sent twice.
-  const questionTokens = estimateMessageTokens({ content: prompt });
-  const overheadTokens = estimateSystemOverhead({ systemPrompt: chat.systemPrompt, tools });
-  const opened = session && findNeedlessCompactions(session, config, questionTokens + overheadTokens);
-  // Somebody who has just asked wants to know soon what is wrong. A goal is pursued while nobody looks.
-  let hasAnswered = false;
-  const isAlone = () => chat.onWaiting !== undefined || (hasAnswered && isPursuingGoal(session));
-  const getPatienceMs = () => (isAlone() ? UNATTENDED_PATIENCE_MS : undefined);
-  const compaction = new RunCompaction({ sender, session, model: config, signal, opened, getPatienceMs });
-  let context = await buildContext(chat, opened);
-  const expected = estimateContext(chat, context, tools) + questionTokens;
-  if (await compaction.makeRoomFor(expected, { isWorking: false }))
-    context = await buildContext(chat, opened);
-  await storeQuestion(chat);
-
-  const live = new LiveMessage(sender, sessionId, chat.assistantMessageId, !chat.isUnattended);
-  if (signal.aborted) return live.end('done');
-
-  const trace = openChatTrace(chat);
-  let usage: Usage | undefined;
-  /** The size of the context as the window shows it. */
-  let used = 0;
-  const { onWaiting, isUnattended } = chat;
-  const calls = modelStreamOf(config, { takenIds: callIds, getPatienceMs, onWaiting, isUnattended });
-  const stream = withRoom(withoutRefusedParts(calls, prompt), {
-    compaction,
-    rebuildContext: () => {
-      [usage, used] = [undefined, 0]; // they counted messages that are now compacted
-      return buildContext(chat, opened);
-    },
-    getState: () => agent.state,
-    question: prompt,
-    askedText: questionOf(chat)?.content ?? '',
-    getShellFolder: () => session?.getShellFolder(),
-  });
-  const agent = createAgent(chat, context, tools, beforeToolCall, stream);
-  traceAgent(agent, trace, () => describeCall(agent));
-  if (sessionId) activeChatRuns.start(sessionId, agent);
-
-  const onTurn = (counted?: Usage) => {
-    hasAnswered = true;
-    usage = counted ?? usage;
-    const reported = counted ? tokensOf(counted) : 0;
-    spentTokens += reported;
-    used = reported || countNextRequest(agent.state);
-    sender.send(IPC_CHANNELS.AI_TOKEN_USAGE, { sessionId, used, total: getAutoCompactTokenThreshold() });
-  };
-  const work = followAgent(agent, { live, session, onTextDelta: chat.onTextDelta, onTurn });
-
+  const { run, sender, assistantMessageId } = chat;
+  storeQuestion(chat);
+  const live = new LiveMessage(sender, run.sessionId, assistantMessageId, !run.isUnattended);
+  const work = beginWork();
+  let trace: LangfuseTrace | undefined;
   try {
-    if (!config.modelId) throw errorOf(FAILURES.noModel);
-    await agent.prompt(prompt);
-    const failure = failureOf(agent.state.messages);
-    if (failure) throw new Error(failure);
-    const isEmpty = !work.textDeltas && !work.toolCalls; // thoughts alone are folded away
-    if (isEmpty && !signal.aborted) throw errorOf(FAILURES.emptyAnswer);
-    if (!signal.aborted) chat.onAnswered?.();
-    if (session) {
-      const { providerId, modelId: modelName } = config;
-      await pursueGoal({
-        agent,
-        session,
-        sender,
-        providerId,
-        modelName,
-        signal,
-        countTokens: () => spentTokens,
-        isAwaited: () => activeChatRuns.isAwaited(sessionId),
-      });
-    }
-    if (!chat.isUnattended && endsSilently(agent.state.messages)) throw errorOf(FAILURES.silentAfterTools);
-    if (used > 0) storeUsage(chat, used, usage);
+    const request = await buildRequest(chat, work);
+    const compaction = await addHistory(chat, request, work);
+    if (run.signal.aborted) return live.end('done');
+
+    trace = openChatTrace(chat, request.state);
+    const agent = createAgent(chat, request, compaction, work);
+    traceAgent(agent, trace, () => describeCall(agent));
+    followAgent(agent, chat, live, work);
+    await letWork(chat, agent, request.question, work);
     // The answer is complete: a compaction that fails now is a notice in the window, not an error of the answer.
     await compaction.makeRoomFor(countNextRequest(agent.state), { isWorking: false }).catch(() => {});
   } catch (error) {
     live.end('error');
-    trace.fail(error);
+    trace?.fail(error);
     throw error;
   }
-
-  logger.debug('complete:', work);
-  endChatTrace(trace, live.text, work, usage);
+  endChatTrace(trace, live.text, work);
   live.end('done');
 }
 
-function createAgent(
-  { config, systemPrompt }: AgentChat,
-  messages: Message[],
-  tools: AgentTool[],
-  beforeToolCall: BeforeToolCall,
-  stream: AgentOptions['stream'],
-): Agent {
-  const model = buildCustomModel(config);
-  const agent: Agent = new Agent({
-    model,
-    systemPrompt,
-    tools,
-    messages,
-    stream,
-    beforeToolCall,
-    limitResult: (result, call) =>
-      limitResultsFor(model.contextWindow, countNextRequest(agent.state))(result, call),
-    toolTimeLimitMs: TOOL_TIME_LIMIT_MS,
+const questionOf = ({ messages }: AgentChat): string =>
+  messages.findLast(({ role }) => role === 'user')?.content ?? '';
+
+/**
+ * Stores the question before anything else is done for it, and sends it to the windows that did not ask it. A question with
+ * images only is stored too, because windows compare the number of messages to detect what is missing in the file.
+ */
+function storeQuestion(chat: AgentChat): void {
+  const { run, sender, session, sent } = chat;
+  const text = questionOf(chat);
+  session?.appendUserMessage(text, sent);
+  run.isBeingAnswered = true;
+  if (!text || !run.sessionId) return;
+  sender.send(IPC_CHANNELS.CONVERSATION_SNAPSHOT_UPDATE, {
+    sessionId: run.sessionId,
+    message: { id: randomUUID(), role: 'user', parts: [{ type: 'text', text }], createdAt: Date.now() },
+    status: 'streaming',
   });
-  return agent;
 }
 
-function toolsOf(
-  { run, sender, session, config: model, replies, isUnattended, selectedTools }: AgentChat,
-  beforeToolCall: BeforeToolCall,
-  onSubagentTokens: (tokens: number) => void,
-  countUsedTokens: () => number,
-) {
-  const shown = { ...replies, window: sender, beforeToolCall };
+/** The request without the history. */
+async function buildRequest(chat: AgentChat, work: RunWork): Promise<Request> {
+  const { run, sender, session, config } = chat;
+  const { systemPrompt, ...context } = await chat.prepare();
+  await awaitMcpTools(run.signal);
+
+  const { sessionId, isUnattended, signal } = run;
+  const replies = isUnattended ? NOBODY : windowReplies;
+  const asked = { id: sessionId, question: questionOf(chat) };
+  const beforeToolCall = unlessSwitchedOff(
+    createBashSecurityHook(sender, replies.pendingBashConfirms, asked, signal),
+  );
+  const state: AgentState = { model: buildCustomModel(config), systemPrompt, tools: [], messages: [] };
   const toolRun = {
-    ...shown,
+    ...replies,
+    window: sender,
     session,
     isUnattended,
-    sessionKey: run.sessionId,
-    model,
-    onSubagentTokens,
-    countUsedTokens,
+    sessionKey: sessionId,
+    beforeToolCall,
+    model: config,
+    onSubagentTokens: (tokens: number) => (work.tokens += tokens),
+    countUsedTokens: () => countNextRequest(state),
   };
-  return getFilteredAgentTools(toolRun, selectedTools);
+  state.tools = getFilteredAgentTools(toolRun, chat.selectedTools);
+  return { state, question: contentOf(chat, context), beforeToolCall };
 }
 
-const tokensOf = ({ totalTokens, input, output }: Usage): number => totalTokens || input + output;
-
-const questionOf = ({ messages }: AgentChat): PlainMessage | undefined =>
-  messages.findLast(({ role }) => role === 'user');
-
-const buildContext = (chat: AgentChat, opened?: ReadonlySet<string>): Promise<Message[]> =>
-  buildContextFromSession(chat.session, chat.messages, questionOf(chat), chat.config, opened);
-
-function promptOf(chat: AgentChat): UserMessage['content'] {
-  const { perTurnContext, images = [], sent = {} } = chat;
+/** The question with its context, and with the names and pictures of its files. */
+function contentOf(
+  chat: AgentChat,
+  { perTurnContext, images = [] }: Omit<Prepared, 'systemPrompt'>,
+): UserMessage['content'] {
+  const { sent = {} } = chat;
   const unseen = new Set(sent.images?.map(({ path }) => path));
   for (const { path } of images) unseen.delete(path);
-  const question = withAttached(questionOf(chat)?.content ?? '', [sent], (path) => !unseen.has(path));
+  const question = withAttached(questionOf(chat), [sent], (path) => !unseen.has(path));
   const text = perTurnContext ? `${perTurnContext}\n\n${question}` : question;
   if (images.length === 0) return text;
   const pictures = images.map(({ base64: data, mimeType }) => ({ type: 'image' as const, data, mimeType }));
   return [{ type: 'text', text }, ...pictures];
 }
 
-/** Prefers the token count that the endpoint reported last time, because it is more exact than an estimate. */
-function estimateContext(
-  { session, systemPrompt, config }: AgentChat,
-  context: Message[],
-  tools: AgentTool[],
-) {
+/** Adds the history to the request, with a summary in place of its older part where all of it would be too long. */
+async function addHistory(
+  chat: AgentChat,
+  { state, question }: Request,
+  work: RunWork,
+): Promise<RunCompaction> {
+  const { run, sender, session, messages, config } = chat;
+  const questionTokens = estimateMessageTokens({ content: question });
+  const overheadTokens = questionTokens + estimateSystemOverhead(state);
+  const opened = session && findNeedlessCompactions(session, config, overheadTokens);
+  const compaction = new RunCompaction({
+    sender,
+    session,
+    messages,
+    model: config,
+    signal: run.signal,
+    opened,
+    getPatienceMs: () => patienceOf(chat, work),
+  });
+  state.messages = await compaction.buildHistory();
+  const lastTokens = findLastInput(chat);
+  const expected = lastTokens
+    ? lastTokens + questionTokens
+    : estimateMessagesTokens(state.messages) + overheadTokens;
+  if (await compaction.makeRoomFor(expected, { isWorking: false }))
+    state.messages = await compaction.buildHistory();
+  return compaction;
+}
+
+/** The tokens of the last request as the endpoint has counted them, which is more exact than an estimate. */
+function findLastInput({ session, config }: AgentChat): number | undefined {
   const last = session?.getLastRealUsage();
   const isComparable = last && (isSameModel(last, config) || !dependsOnModel(session?.getEntries() ?? []));
-  if (isComparable && last.inputTokens) return last.inputTokens;
-  return estimateMessagesTokens(context) + estimateSystemOverhead({ systemPrompt, tools });
+  return isComparable ? last.inputTokens : undefined;
 }
 
-/**
- * Stores the question and sends it to the windows that did not ask it. A question with images only is stored too,
- * because windows compare the number of messages to detect what is missing in the file.
- */
-async function storeQuestion(chat: AgentChat): Promise<void> {
-  const question = questionOf(chat);
-  if (!question) return;
-  const text = question.content || chat.typedText || '';
-  chat.session?.appendUserMessage(text, chat.sent);
-  await chat.onQuestionStored?.();
-  const { sessionId } = chat.run;
-  if (!text || !sessionId) return;
-  chat.sender.send(IPC_CHANNELS.CONVERSATION_SNAPSHOT_UPDATE, {
-    sessionId,
-    message: { id: randomUUID(), role: 'user', parts: [{ type: 'text', text }], createdAt: Date.now() },
-    status: 'streaming',
+/** Somebody who has just asked wants to know soon what is wrong. A goal is pursued while nobody looks. */
+function patienceOf({ session, onWaiting }: AgentChat, { hasAnswered }: RunWork): number | undefined {
+  const isAlone = onWaiting !== undefined || (hasAnswered && isPursuingGoal(session));
+  return isAlone ? UNATTENDED_PATIENCE_MS : undefined;
+}
+
+function createAgent(
+  chat: AgentChat,
+  { state, question, beforeToolCall }: Request,
+  compaction: RunCompaction,
+  work: RunWork,
+): Agent {
+  const { run, session, config, onWaiting } = chat;
+  const calls = modelStreamOf(config, {
+    takenIds: callIds,
+    getPatienceMs: () => patienceOf(chat, work),
+    onWaiting,
+    isUnattended: run.isUnattended,
   });
+  const stream = withRoom(withoutRefusedParts(calls, question), {
+    state,
+    question,
+    askedText: questionOf(chat),
+    compaction,
+    session,
+  });
+  const agent = new Agent(state, {
+    stream,
+    beforeToolCall,
+    limitResult: (result, call) =>
+      limitResultsFor(state.model.contextWindow, countNextRequest(state))(result, call),
+    toolTimeLimitMs: TOOL_TIME_LIMIT_MS,
+  });
+  if (run.sessionId) activeChatRuns.start(run.sessionId, agent);
+  return agent;
 }
 
-/** Stores the token usage for the next request, and for the window that opens the conversation again. */
-function storeUsage({ session, config }: AgentChat, totalTokens: number, usage?: Usage): void {
-  const { providerId, modelId } = config;
-  try {
-    session?.appendRealUsage({ inputTokens: usage?.input ?? 0, totalTokens, providerId, modelId });
-  } catch (error) {
-    logger.warn('Failed to persist real usage for baseline:', error);
-  }
+/** The agent answers the question, and then goes on with the goal of the conversation. */
+async function letWork(
+  { run, sender, session, config, onAnswered }: AgentChat,
+  agent: Agent,
+  question: UserMessage['content'],
+  work: RunWork,
+): Promise<void> {
+  const { sessionId, signal, isUnattended } = run;
+  const { providerId, modelId: modelName } = config;
+  if (!modelName) throw errorOf(FAILURES.noModel);
+  await agent.prompt(question);
+  const failure = failureOf(agent.state.messages);
+  if (failure) throw new Error(failure);
+  const isEmpty = !work.textDeltas && !work.toolCalls; // thoughts alone are folded away
+  if (isEmpty && !signal.aborted) throw errorOf(FAILURES.emptyAnswer);
+  if (!signal.aborted) onAnswered?.();
+  const countTokens = () => work.tokens;
+  const isAwaited = () => activeChatRuns.isAwaited(sessionId);
+  if (session)
+    await pursueGoal({ agent, session, sender, providerId, modelName, signal, countTokens, isAwaited });
+  if (!isUnattended && endsSilently(agent.state.messages)) throw errorOf(FAILURES.silentAfterTools);
 }

@@ -12,14 +12,11 @@ import { classifyFailure } from '../../model/error-classification';
 import { type ActiveChatRun, runInSession } from '../../sessions/active-chat-runs';
 import { openConversation } from '../../sessions/open-sessions';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
-import type { SentFiles } from '../../sessions/session-records';
 import { getVaultPath } from '../../vault/current-vault';
 import { prepareImages } from '../context/images';
 import { buildPerTurnContext } from '../context/per-turn-context';
 import { buildRunPrompt } from '../context/run-prompt';
 import { runAgentChat } from './agent-chat';
-import { keepQuestion } from './keep-question';
-import { windowReplies } from './pending-replies';
 
 /** Answers a message that a person sent in a window. Its stream always ends with one final event. */
 export function answerChatRequest(
@@ -48,72 +45,49 @@ async function answer(
   run: ActiveChatRun,
   onQuestionStored?: () => void,
 ): Promise<void> {
-  const { sessionId } = request;
-  const vaultPath = getVaultPath();
-  const session = sessionId && vaultPath ? await openConversation(sessionId, vaultPath) : undefined;
-  await keepQuestion(
-    session,
-    lastQuestion(request.messages),
-    () => askAgent(sender, request, run, session, onQuestionStored),
-    sentWith(request),
-  );
-}
-
-async function askAgent(
-  sender: EventSink,
-  request: StreamChatRequest,
-  run: ActiveChatRun,
-  session: MarigroveSessionManager | undefined,
-  onQuestionStored?: () => void,
-): Promise<void> {
-  const { config, context = {}, assistantMessageId } = request;
+  const { sessionId, config, context = {}, assistantMessageId } = request;
   const { docRefs, imageRefs = [], selectedTools } = context;
-  const { projectId = session?.getLastSessionMeta()?.projectId } = context;
   const { signal } = run;
   const vaultPath = getVaultPath();
-
-  const typedText = lastQuestion(request.messages);
+  const session = sessionId && vaultPath ? await openConversation(sessionId, vaultPath) : undefined;
   const messages = session ? await obeyGoalCommand(session, request.messages, signal) : request.messages;
   const userText = lastQuestion(messages);
-  const systemPrompt = await buildRunPrompt(vaultPath, { goal: session?.getLastSessionMeta()?.goal });
-  const { supportsVision } = config;
-  const turnContext = await buildPerTurnContext({
-    vaultPath,
-    session,
-    projectId,
-    contextWindow: config.contextWindow,
-    systemPrompt,
-    docRefs,
-    userText,
-    imageRefs,
-    supportsVision,
-    signal,
-  });
-  const { images, notice } = await prepareImages(supportsVision ? imageRefs : []);
-  const lateNotices = await takeLateNotices(session?.getSessionId());
+
+  const prepare = async () => {
+    onQuestionStored?.();
+    const { supportsVision, contextWindow } = config;
+    const { goal, projectId } = session?.getLastSessionMeta() ?? {};
+    const systemPrompt = await buildRunPrompt(vaultPath, { goal });
+    const turnContext = await buildPerTurnContext({
+      vaultPath,
+      session,
+      projectId: context.projectId === undefined ? projectId : context.projectId,
+      contextWindow,
+      systemPrompt,
+      docRefs,
+      userText,
+      imageRefs,
+      supportsVision,
+      signal,
+    });
+    const { images, notice } = await prepareImages(supportsVision ? imageRefs : []);
+    const lateNotices = await takeLateNotices(session?.getSessionId());
+    const perTurnContext = [turnContext, notice, lateNotices].filter(Boolean).join('\n\n');
+    return { systemPrompt, perTurnContext, images };
+  };
   await runAgentChat({
     run,
     sender,
     session,
     messages,
-    typedText,
+    sent: { images: imageRefs, files: docRefs },
+    prepare,
     config,
-    systemPrompt,
-    perTurnContext: [turnContext, notice, lateNotices].filter(Boolean).join('\n\n'),
-    images,
-    sent: sentWith(request),
-    replies: windowReplies,
-    onQuestionStored,
     selectedTools: withNeededTools(selectedTools),
     assistantMessageId,
   });
   offerToMemory(session, userText);
 }
-
-const sentWith = ({ context }: StreamChatRequest): SentFiles => ({
-  images: context?.imageRefs,
-  files: context?.docRefs,
-});
 
 const lastQuestion = (messages: readonly ModelMessage[]): string =>
   messages.findLast(({ role }) => role === 'user')?.content ?? '';

@@ -1,13 +1,15 @@
-import type { Agent } from '../../../platform/agent';
-import type { Usage } from '../../../platform/llm';
+import type { Agent, AgentState } from '../../../platform/agent';
 import { openTrace, usageDetailsOf } from '../../langfuse/open-trace';
 import type { LangfuseTrace } from '../../langfuse/tracer';
 import { extractProvider, resolveProviderConfig } from '../../model/model-access';
 import { getVaultPath } from '../../vault/current-vault';
 import type { AgentChat } from './agent-chat';
-import type { AgentWork } from './follow-agent';
+import type { RunWork } from './follow-agent';
 
-export function openChatTrace({ session, messages, config, systemPrompt }: AgentChat): LangfuseTrace {
+export function openChatTrace(
+  { session, messages, config }: AgentChat,
+  { systemPrompt }: AgentState,
+): LangfuseTrace {
   const { baseURL } = resolveProviderConfig(config);
   return openTrace({
     name: 'chat.completion',
@@ -25,13 +27,8 @@ export const describeCall = ({ state: { model, messages, systemPrompt } }: Agent
   metadata: { provider: model.baseUrl },
 });
 
-export function endChatTrace(
-  trace: LangfuseTrace,
-  text: string,
-  work: AgentWork,
-  usage: Usage | undefined,
-): void {
-  const { textDeltas, reasoningDeltas, toolCalls, elapsed } = work;
+export function endChatTrace(trace: LangfuseTrace, text: string, work: RunWork): void {
+  const { textDeltas, reasoningDeltas, toolCalls, usage, elapsed } = work;
   trace.endGeneration({
     output: { role: 'assistant', content: text, toolCalls },
     usageDetails: usage && usageDetailsOf(usage),

@@ -1,9 +1,12 @@
 import type { Agent } from '../../../platform/agent';
 import { type AnswerDelta, type Usage, textOfMessage } from '../../../platform/llm';
+import { IPC_CHANNELS } from '../../../shared/ipc-channels';
 import { startStopwatch, type Stopwatch } from '../../../shared/stopwatch';
 import { prepareGuard } from '../../guard/guard';
 import { hasFailed } from '../../langfuse/trace-agent';
-import type { MarigroveSessionManager } from '../../sessions/session-manager';
+import { countNextRequest } from '../../model/token-estimation';
+import { getAutoCompactTokenThreshold } from '../../settings/config-store';
+import type { AgentChat } from './agent-chat';
 import type { LiveMessage } from './live-message';
 import { persistAgentTurn } from './persist-agent-turn';
 
@@ -13,29 +16,55 @@ import { persistAgentTurn } from './persist-agent-turn';
  */
 export type TextDeltaListener = (delta: string, turn: number) => void;
 
-interface Following {
-  live: LiveMessage;
-  /**
-   * Stores every answer and tool result at once, also when no window is open: the tools of one turn may take hours, and
-   * one of them may end the program.
-   */
-  session?: MarigroveSessionManager;
-  onTextDelta?: TextDeltaListener;
-  /** Called after each turn, when it is stored, with its token usage if the endpoint counts that. */
-  onTurn: (usage?: Usage) => void;
-}
-
-export interface AgentWork {
+/** What a run has come to by now. */
+export interface RunWork {
   elapsed: Stopwatch;
   textDeltas: number;
   reasoningDeltas: number;
   toolCalls: number;
+  hasAnswered: boolean;
+  /** Of all model calls, those of sub-agents included. */
+  tokens: number;
+  /** Of the last answer whose tokens the endpoint has counted. */
+  usage?: Usage;
 }
 
-/** Subscribes to the events of an agent: sends them to the windows, stores them, and counts them. */
-export function followAgent(agent: Agent, { live, session, onTextDelta, onTurn }: Following): AgentWork {
-  const work: AgentWork = { elapsed: startStopwatch(), textDeltas: 0, reasoningDeltas: 0, toolCalls: 0 };
+export const beginWork = (): RunWork => ({
+  elapsed: startStopwatch(),
+  textDeltas: 0,
+  reasoningDeltas: 0,
+  toolCalls: 0,
+  hasAnswered: false,
+  tokens: 0,
+});
+
+/**
+ * Subscribes to the events of an agent: sends them to the windows, stores them, and counts them. Every answer and tool result is
+ * stored at once, also when no window is open: the tools of one turn may take hours, and one of them may end the program.
+ */
+export function followAgent(
+  agent: Agent,
+  { run, sender, session, config, onTextDelta }: AgentChat,
+  live: LiveMessage,
+  work: RunWork,
+): void {
   let turns = 0;
+
+  /** Counts a turn when it is stored: for the window, for the next request and for the budget of a goal. */
+  const countTurn = (usage?: Usage) => {
+    const { providerId, modelId } = config;
+    const counted = usage ? usage.totalTokens || usage.input + usage.output : 0;
+    work.hasAnswered = true;
+    work.tokens += counted;
+    work.usage = usage ?? work.usage;
+    const totalTokens = counted || countNextRequest(agent.state);
+    session?.appendRealUsage({ inputTokens: usage?.input ?? 0, totalTokens, providerId, modelId });
+    sender.send(IPC_CHANNELS.AI_TOKEN_USAGE, {
+      sessionId: run.sessionId,
+      used: totalTokens,
+      total: getAutoCompactTokenThreshold(),
+    });
+  };
 
   const handleDelta = (update: AnswerDelta) => {
     switch (update.type) {
@@ -77,9 +106,8 @@ export function followAgent(agent: Agent, { live, session, onTextDelta, onTurn }
       case 'turn_end': {
         live.endTurn();
         const { usage, stopReason } = event.message;
-        if (usage || (stopReason !== 'error' && stopReason !== 'aborted')) onTurn(usage);
+        if (usage || (stopReason !== 'error' && stopReason !== 'aborted')) countTurn(usage);
       }
     }
   });
-  return work;
 }

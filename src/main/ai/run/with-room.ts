@@ -15,18 +15,16 @@ import {
   estimateMessageTokens,
   estimateSystemOverhead,
 } from '../../model/token-estimation';
+import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import type { RunCompaction } from '../compaction/run-compaction';
 
 interface CompactedRun {
+  state: AgentState;
   compaction: RunCompaction;
-  /** The context as the conversation holds it after a compaction. */
-  rebuildContext: () => Promise<Message[]>;
-  getState: () => AgentState;
   /** The content of the question as it was sent, and its text as the conversation holds it. */
   question: UserMessage['content'];
   askedText: string;
-  /** Where commands run by now. The context of the question may name another folder. */
-  getShellFolder: () => string | undefined;
+  session?: MarigroveSessionManager;
 }
 
 /**
@@ -35,11 +33,11 @@ interface CompactedRun {
  */
 export function withRoom(stream: AgentOptions['stream'], run: CompactedRun): AgentOptions['stream'] {
   return async function* (model, context, options) {
-    const state = run.getState();
+    const { state } = run;
     const reminder = context.messages.slice(state.messages.length);
     const makeRoomFor = async (tokens: number): Promise<boolean> => {
       if (!(await run.compaction.makeRoomFor(tokens))) return false;
-      state.messages = withOwnWork(await run.rebuildContext(), state.messages, run);
+      state.messages = withOwnWork(await run.compaction.buildHistory(), state.messages, run);
       return true;
     };
     const call = async function* (canCompact: boolean): AsyncGenerator<AnswerEvent> {
@@ -58,7 +56,7 @@ export function withRoom(stream: AgentOptions['stream'], run: CompactedRun): Age
         yield event;
       }
     };
-    const isFirst = state.messages.at(-1)?.content === run.question; // room for it was made before it was stored
+    const isFirst = state.messages.at(-1)?.content === run.question; // room for it was made before
     if (!isFirst) await makeRoomFor(countNextRequest(state));
     yield* call(true);
   };
@@ -89,6 +87,7 @@ const CONTINUE = '【续跑】较早的对话已压缩。请从中断处继续�
  */
 function withOwnWork(rebuilt: Message[], before: Message[], run: CompactedRun): Message[] {
   const own = before.slice(before.findLastIndex(({ content }) => content === run.question));
+  if (own.length === 1) return [...rebuilt, ...own]; // a question on which no work was done is no part of the history
   const stored = own.filter((message, index) => index === 0 || message.role !== 'user');
   const keptCount = Math.min(stored.length, rebuilt.length - 1); // the first one is the summary
   const firstKept = stored[stored.length - keptCount];
@@ -97,7 +96,7 @@ function withOwnWork(rebuilt: Message[], before: Message[], run: CompactedRun): 
   const [summary] = rebuilt;
   if (!question || !summary) return [...rebuilt.slice(0, rebuilt.length - keptCount), ...own];
 
-  const folder = run.getShellFolder();
+  const folder = run.session?.getShellFolder(); // the context of the question may name another one
   const summarised = textOfMessage(summary).replace(QUOTE_HEADING + run.askedText, '');
   const content = [summarised, '', CONTINUE, folder && `Your commands now run in: ${folder}`]
     .filter((line) => line !== undefined)
