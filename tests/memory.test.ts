@@ -9,7 +9,13 @@ import { listNotes } from '../src/platform/files';
 import { DEFAULT_MEMORY_SYSTEM_CONFIG } from '../src/shared/default-settings';
 import { startChatting, startConversation } from './support/conversation';
 
-const memorySystem = { ...DEFAULT_MEMORY_SYSTEM_CONFIG, enabled: true, embeddingModelId: 'embedding' };
+const { dream } = DEFAULT_MEMORY_SYSTEM_CONFIG;
+const memorySystem = {
+  ...DEFAULT_MEMORY_SYSTEM_CONFIG,
+  enabled: true,
+  embeddingModelId: 'embedding',
+  dream: { ...dream, extract: { ...dream.extract, enabled: true } },
+};
 
 test('what the agent saves is told in the next conversation, also after the program was killed', async () => {
   const { model, app, vault } = await startChatting({ memorySystem, language: 'en' });
@@ -92,6 +98,8 @@ test.each([
       'Forgotten.',
     );
     await talk.say('Do so.');
+    await app.api('memoryDreamRun');
+    expect(model.requests.filter(({ system }) => system.startsWith('你是记忆抽取助手'))).toEqual([]); // not even the answer
     expect(await isTold()).toBe(false);
     await app.kill();
     await app.restart();

@@ -3,7 +3,9 @@ import { join } from 'node:path';
 
 import { expect, test } from 'vitest';
 
+import { DEFAULT_MEMORY_SYSTEM_CONFIG } from '../src/shared/default-settings';
 import { openChatScreen } from './support/chat-screen';
+import { startChatting, startConversation } from './support/conversation';
 import { syncFolders } from './support/sync-folders';
 
 type Chat = Awaited<ReturnType<typeof openChatScreen>>;
@@ -61,4 +63,23 @@ test('a conversation that two computers continue at the same time holds what was
   await other.send('Who sleeps longest?');
   await other.shows(...all, 'Who sleeps longest', 'All of them');
   for (const text of ['And ants?', 'And wasps?']) expect(askedBefore(other)).toContain(text);
+});
+
+test('a memory that one computer forgets is not extracted again from what was said on the other', async () => {
+  const { dream } = DEFAULT_MEMORY_SYSTEM_CONFIG;
+  const extracting = { ...dream, extract: { ...dream.extract, enabled: true } };
+  const memorySystem = { ...DEFAULT_MEMORY_SYSTEM_CONFIG, enabled: true, dream: extracting };
+  const [one, other] = [await startChatting({ memorySystem }), await startChatting({ memorySystem })];
+  const sync = syncFolders([one.vault, other.vault]);
+  const content = 'Is pregnant';
+  other.model.replyTo(/^你是记忆抽取助手/, JSON.stringify([{ category: 'general', content }]));
+  other.model.reply({ toolCalls: [{ name: 'save_memory', args: { content } }] }, 'Congratulations!');
+  await (await startConversation(other.app)).say('I am pregnant.');
+  sync();
+  await expect.poll(() => one.app.api('memoryList')).toMatchObject([{ content }]);
+  const [memory] = await one.app.api('memoryList');
+  await one.app.api('memoryDelete', memory!.id);
+  sync();
+  for (let run = 0; run < 2; run++) await other.app.api('memoryDreamRun');
+  expect(await other.app.api('memoryList')).toEqual([]);
 });

@@ -25,7 +25,7 @@ import {
   getMemorySystemConfig,
   setMemorySystemConfig,
 } from './memory-settings';
-import { withMemoryStore } from './memory-system';
+import { memoryReady, withMemoryStore } from './memory-system';
 import { maskKeys, measureDims, probeAndCacheDims } from './search/embedding-service';
 import { adoptDims, rebuildIndex, updateIndex } from './search/memory-index';
 import { buildRecalledMemories, hybridSearch } from './search/recall';
@@ -126,6 +126,7 @@ async function runDream(): Promise<DreamRunAnswer> {
   if (dreamStatus.running) return { skipped: 'already-running' };
   Object.assign(dreamStatus, { running: true, lastRunAt: Date.now(), lastError: null });
   try {
+    await memoryReady();
     const { extract, rem, deep } = await dreamFullRun();
     const failure = extract.error ?? rem.error;
     if (failure !== undefined) throw new Error(failure);

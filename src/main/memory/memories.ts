@@ -1,18 +1,16 @@
 import { join } from 'node:path';
 
-import { listFolder } from '../../platform/files';
 import { createPacer, isDatabaseDamage } from '../../platform/threads';
 import { FAILURES, errorOf } from '../../shared/failures';
 import { MEMORIES_CHANGED } from '../../shared/internal-channels';
 import { timeAfter } from '../../shared/time-after';
 import type { MemoryEntry, MemoryItem } from '../../shared/types/memory';
-import { tryTo } from '../../shared/values';
 import { waitAtMost } from '../../shared/wait-at-most';
 import { sendToMainWindow } from '../ipc/main-window';
 import { log } from '../logging/logger';
 import { safeJoinVault } from '../vault/files/vault-path';
-import { getMemoriesDir, readList } from './memory-list';
-import { complete, deleteRow, followChange, writeRow } from './memory-rows';
+import { readList } from './memory-list';
+import { complete, deleteRow, writeRow } from './memory-rows';
 import {
   backUpMemory,
   deleteNote,
@@ -24,7 +22,7 @@ import {
   readText,
   writeNote,
 } from './notes/memory-notes';
-import { LIST, writeAggregates } from './notes/overview-files';
+import { LIST, refreshOverviewsSoon, writeAggregates } from './notes/overview-files';
 import { isFolderLost, readNewest, takeInAllNotes, takeInNotes } from './notes/take-in-notes';
 import { indexEntry } from './search/memory-index';
 import {
@@ -68,8 +66,7 @@ function storeMemory(db: MemoryDb, given: MemoryEntry, note?: string): MemoryEnt
   const place = getMemoryFsContext();
   if (!place) return writeRow(db, given);
   isFolderLost(db);
-  const before = getMemoryEntry(db, given.id);
-  const formerPath = before?.note_path ?? null;
+  const formerPath = getMemoryEntry(db, given.id)?.note_path ?? null;
   const storeBoth = db.transaction(() => {
     const entry = { ...complete(given), note_path: formerPath };
     entry.note_path = findNotePath(place, entry, (path) => findEntryByNote(db, path) !== null);
@@ -79,7 +76,7 @@ function storeMemory(db: MemoryDb, given: MemoryEntry, note?: string): MemoryEnt
   });
   try {
     const stored = storeBoth.immediate();
-    followChange(db, before, stored);
+    refreshOverviewsSoon(db);
     return stored;
   } catch (error) {
     if (formerPath !== null || isLocked(error) || isDatabaseDamage(error)) throw error;
@@ -217,19 +214,6 @@ export const deleteMemoryEntryFully = (db: MemoryDb, id: string): Promise<void> 
     const deleted = deletedMemories.get(db) ?? new Map<string, DeletedMemory>();
     deletedMemories.set(db, deleted.set(id, { entry, note }));
   });
-
-/**
- * Migration: an earlier version has left an empty file, "ID TIME", for each memory that was forgotten on any computer. Where git has
- * taken the note, the row would write it anew.
- */
-export async function forgetAsElsewhere(db: MemoryDb, vaultPath: string): Promise<void> {
-  for (const { name } of listFolder(join(getMemoriesDir(vaultPath), 'deleted'))) {
-    const [id = '', time] = name.split(' ');
-    const entry = getMemoryEntry(db, tryTo(() => decodeURIComponent(id)) ?? '');
-    const isForgotten = entry?.note_path === null && entry.created_at < Number(time);
-    if (isForgotten) await deleteMemoryEntryFully(db, entry.id);
-  }
-}
 
 /** Undo of a deletion: the memory comes back whole, with its state, its counters and its note. Null for any other id. */
 export const restoreMemory = (db: MemoryDb, id: string): Promise<MemoryEntry | null> =>

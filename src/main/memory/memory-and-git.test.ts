@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { expect, test } from 'vitest';
 
-import { makeVault, putFiles } from '../../../tests/support/make-vault';
+import { makeVault } from '../../../tests/support/make-vault';
 import { ask, MEMORY_FOLDER, memoryItem, openMemory } from '../../../tests/support/played-memory';
 import { IPC_CHANNELS as CHANNELS } from '../../shared/ipc-channels';
 import { saveMemoryTool } from '../ai-tools/memory-tools';
@@ -138,22 +138,18 @@ test('all memories are still there after git has taken the whole folder of the p
   expect(git('status', '--porcelain')).toBe('');
 });
 
-test('the memories of an earlier version are read but for those forgotten elsewhere, and git sees no changed note', async () => {
-  const { memory, git, commit } = await openInGit();
+test('the memories of another program are read but for emptied ones, and git sees no changed note', async () => {
+  const { memory, git } = await openInGit();
   for (const id of ['tea', 'debt']) bumpRecall(memory.db, id, 2000);
   await memory.reopen(() => {
     const db = new Database(memoryPathOf(memory.vault));
     db.exec(`
       DROP INDEX idx_memory_entries_note;
       ALTER TABLE memory_entries DROP COLUMN note_path;
-      CREATE TABLE memory_deleted (id TEXT PRIMARY KEY, deleted_at INTEGER NOT NULL);
       INSERT INTO memory_entries (id, content, category, source, created_at, updated_at)
-        VALUES ('emptied', '', 'general', 'user', 1, 1), ('a/b', 'Was ill', 'general', 'user', 1, 1);
+        VALUES ('emptied', '', 'general', 'user', 1, 1);
       DELETE FROM schema_version WHERE key = '${LIST}'`);
     db.close();
-    const forgotten = join(memory.vault, '.marigrove/memories/deleted');
-    putFiles(forgotten, { 'a%2Fb 2': '', 'tea 2': '' }); // the tea was told again
-    commit();
   });
   expect(await list()).toEqual(['Likes tea', 'Owes Ada money']);
   expect(memory.entry('tea')).toMatchObject({

@@ -9,7 +9,7 @@ import { makeFolder } from '../vault/files/vault-folder';
 import { silenceFolder } from '../vault/watching/vault-watcher';
 import { catchUpSoon, startDreamCronScheduler, stopDreaming } from './consolidation/dream-service';
 import { openExtractBuffer } from './consolidation/extract-buffer';
-import { forgetAsElsewhere, takeInList, writeMissingNotes } from './memories';
+import { takeInList, writeMissingNotes } from './memories';
 import { getMemorySystemConfig } from './memory-settings';
 import { getMemoryDir, getMemoryFsContext, setMemoryFsContext, toNotePath } from './notes/memory-notes';
 import { LIST, refreshOverviewsNow, refreshOverviewsSoon } from './notes/overview-files';
@@ -185,10 +185,7 @@ export async function initMemorySystem(
     silenceFolder(folder);
     await whenUnlocked(() => forgetNotePaths(db, toNotePath(vaultPath, folder))); // another folder may have been chosen
     await takeInAllNotes(db, { isStart: !isAgain, signal });
-    if (readMark(db, LIST) === undefined) {
-      await takeInList(db, vaultPath);
-      await forgetAsElsewhere(db, vaultPath);
-    }
+    if (readMark(db, LIST) === undefined) await takeInList(db, vaultPath);
   } catch (error) {
     isLockedOut = getMemoryDb() === null && isLocked(error);
     if (!signal?.aborted) logger.error('memory.db init failed', error);

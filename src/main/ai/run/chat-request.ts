@@ -49,6 +49,7 @@ async function answer(
   const { docRefs, imageRefs = [], selectedTools } = context;
   const { signal } = run;
   const vaultPath = getVaultPath();
+  const askedAt = Date.now();
   const session = sessionId && vaultPath ? await openConversation(sessionId, vaultPath) : undefined;
   const messages = session ? await obeyGoalCommand(session, request.messages, signal) : request.messages;
   const userText = lastQuestion(messages);
@@ -86,20 +87,22 @@ async function answer(
     selectedTools: withNeededTools(selectedTools),
     assistantMessageId,
   });
-  offerToMemory(session, userText);
+  offerToMemory(session, userText, askedAt);
 }
 
 const lastQuestion = (messages: readonly ModelMessage[]): string =>
   messages.findLast(({ role }) => role === 'user')?.content ?? '';
 
-/** Passes the last messages to the memory extraction. */
-function offerToMemory(session: MarigroveSessionManager | undefined, userText: string): void {
+/**
+ * Passes the last messages to the memory extraction. An answer counts as said with its question: "Forget that ..." is older than
+ * the forgetting.
+ */
+function offerToMemory(session: MarigroveSessionManager | undefined, userText: string, saidAt: number): void {
   try {
     const said = filterExtractInput(session?.getMessages().slice(-2) ?? []);
-    const asked = { role: 'user' as const, content: userText, saidAt: Date.now() };
-    const turns = said.length === 0 && userText ? [asked] : said;
+    const turns = said.length === 0 && userText ? [{ role: 'user' as const, content: userText }] : said;
     const conversationId = session?.getSessionId();
-    if (turns.length > 0) pushExtractTurns(turns.map((turn) => ({ ...turn, conversationId })));
+    if (turns.length > 0) pushExtractTurns(turns.map((turn) => ({ ...turn, conversationId, saidAt })));
     notifyUserActive();
   } catch (error) {
     log.scope('memory').debug('extract buffer push failed', error);

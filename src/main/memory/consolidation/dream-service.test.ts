@@ -13,7 +13,7 @@ import { deleteConversation } from '../../sessions/delete-conversation';
 import { MarigroveSessionManager } from '../../sessions/session-manager';
 import { getModels, getProviders, saveModels, saveProviders } from '../../settings/config-store';
 import { getMemorySystemConfig, setMemorySystemConfig } from '../memory-settings';
-import { bumpRecall, getMemorySummaries } from '../store/memory-db';
+import { bumpRecall, getMemorySummaries, memoryPathOf } from '../store/memory-db';
 import { whenUnlocked } from '../store/when-unlocked';
 import {
   buildRemPrompt,
@@ -23,8 +23,12 @@ import {
   notifyUserActive,
   parseRemSummaries,
 } from './dream-service';
-import { getConsolidationTime, pushExtractTurns, setConsolidationTime } from './extract-buffer';
-import { filterExtractInput } from './extract-service';
+import {
+  getConsolidationTime,
+  pushExtractTurns,
+  setConsolidationTime,
+  type UnreadTurn,
+} from './extract-buffer';
 
 const EXTRACT = /^你是记忆抽取助手/;
 const REM = /^你是记忆整合助手/;
@@ -48,6 +52,8 @@ async function openDreaming() {
   return memory;
 }
 
+const say = (content: string, more: Partial<UnreadTurn> = {}) =>
+  pushExtractTurns([{ role: 'user', content, saidAt: Date.now(), ...more }]);
 const answerSummary = (category: string) => JSON.stringify([{ category, summary: 'Facts.' }]);
 const asked = (kind: RegExp) => model.requests.filter(({ system }) => kind.test(system)).length;
 const answer = (...statements: [category: string, content: string][]) =>
@@ -56,7 +62,7 @@ const answer = (...statements: [category: string, content: string][]) =>
 test('a run extracts, summarises and tidies up; a quiet day asks no model', async () => {
   const memory = await openDreaming();
   await ask(CHANNELS.MEMORY_CREATE, memoryItem('off', 'Hates tea', { enabled: false }));
-  pushExtractTurns([{ role: 'user', content: 'I moved to Munich.' }]);
+  say('I moved to Munich.');
   model.replyTo(EXTRACT, answer(['preference', 'Lives in Munich'], ['general', 'Hates tea'], ['odd', 'x']));
   model.replyTo(REM, '```json\n[{"category":"preference","summary":"Munich."}]\n```');
 
@@ -82,75 +88,46 @@ test('a run extracts, summarises and tidies up; a quiet day asks no model', asyn
   expect(asked(REM)).toBe(2);
   await ask(CHANNELS.MEMORY_DREAM_RUN);
   expect(asked(REM)).toBe(3); // a run by hand takes all
-
-  // What was corrected or deleted is not extracted again from the conversation that told it, only from a later one.
-  model.replyTo(EXTRACT, answer(['general', 'Lives in Bonn'], ['general', 'Lives in Munich']));
-  const say = () => pushExtractTurns([{ role: 'user', content: 'I moved to Munich, and then to Bonn.' }]);
-  await ask(CHANNELS.MEMORY_UPDATE, items[0]?.id ?? '', { content: 'Lives in Munich' });
-  say();
-  await ask(CHANNELS.MEMORY_UPDATE, items[0]?.id ?? '', { content: 'Lives in Bonn' });
-  await ask(CHANNELS.MEMORY_DELETE, items[0]?.id ?? '');
-  expect((await dreamFullRun()).extract).toEqual({ extracted: 0, skipped: false });
-  say();
-  expect((await dreamFullRun()).extract).toEqual({ extracted: 2, skipped: false });
 });
 
-test('what a person deletes, corrects or switches off is not to be remembered again in other words, unless it is said anew', async () => {
-  await openDreaming();
-  const texts = {
-    city: 'Lives in Munich',
-    drink: 'Likes tea',
-    pet: 'Has a cat',
-    key: `Uses sk-${'x'.repeat(20)}`,
-  };
-  for (const [id, text] of Object.entries(texts)) await ask(CHANNELS.MEMORY_CREATE, memoryItem(id, text));
-  const say = (content: string, saidAt: number) => pushExtractTurns([{ role: 'user', content, saidAt }]);
-  const now = Date.now();
-  await ask(CHANNELS.MEMORY_UPDATE, 'city', { content: 'Lives in Bonn' }); // while the answer is under way
-  say('I moved to Munich, and my cat likes it.', now - 1000);
-  await ask(CHANNELS.MEMORY_TOGGLE, 'drink');
-  await ask(CHANNELS.MEMORY_DELETE, 'pet');
-  await ask(CHANNELS.MEMORY_CREATE, memoryItem('pet', texts.pet)); // "Undo"
-  await ask(CHANNELS.MEMORY_TOGGLE, 'key');
-  await ask(CHANNELS.MEMORY_DELETE, 'key');
-  const file = join(appFolders().data, 'unread-messages.json');
-  await expect.poll(() => readFileSync(file, 'utf8')).toContain('Uses sk-***');
-  say('After all I like tea again.', now + HOUR_MS);
+test.each<[string, () => Promise<unknown>]>([
+  ['deleted', () => ask(CHANNELS.MEMORY_DELETE, 'city')],
+  ['corrected', () => ask(CHANNELS.MEMORY_UPDATE, 'city', { content: 'Lives in Bonn' })],
+  ['switched off', () => ask(CHANNELS.MEMORY_TOGGLE, 'city')],
+])(
+  'what was said before a memory is %s is not read any more, and what is said later is',
+  async (_, forget) => {
+    await openDreaming();
+    await ask(CHANNELS.MEMORY_CREATE, memoryItem('city', 'Lives in Munich'));
+    model.replyTo(EXTRACT, async () => {
+      if (asked(EXTRACT) === 1) await forget();
+      return answer(['general', 'Lives in Munich'], ['general', 'Is at home in Munich']);
+    });
+    say('I moved to Munich.');
+    for (let run = 0; run < 2; run++)
+      expect((await dreamFullRun()).extract).toEqual({ extracted: 0, skipped: true });
+    expect(asked(EXTRACT)).toBe(1);
+    say('I am back in Munich.', { saidAt: Date.now() + HOUR_MS });
+    expect((await dreamFullRun()).extract.skipped).toBe(false);
+    const { question } = model.requests.findLast(({ system }) => EXTRACT.test(system)) ?? {};
+    expect(question).toContain('I am back');
+    expect(question).not.toContain('I moved');
+  },
+);
 
-  model.replyTo(EXTRACT, async () => {
-    await ask(CHANNELS.MEMORY_DELETE, 'city'); // the model has not been told
-    return answer(['general', 'Is at home in Bonn']);
-  });
-  expect((await dreamFullRun()).extract).toEqual({ extracted: 0, skipped: true });
-  model.replyTo(EXTRACT, '[]');
+test('what was said before the store was lost is not read any more: nobody knows what had been forgotten', async () => {
+  const memory = await openDreaming();
+  say('I moved to Munich.');
+  await memory.reopen(() => rmSync(memoryPathOf(memory.vault)));
   await dreamFullRun();
-  say('I am back in Munich.', now + 2 * HOUR_MS);
-  await dreamFullRun();
-  const dialogues = model.requests
-    .filter(({ system }) => EXTRACT.test(system))
-    .map(({ question }) => question.split(/\n\n/)[1]?.replace(/^\[\d.*\n/gm, ''));
-  const told = (...withdrawn: string[]) =>
-    [
-      '对话：',
-      '用户: I moved to Munich, and my cat likes it.',
-      '[此时用户删除、更正或停用了以下记忆，不要再记]',
-      ...withdrawn.map((text) => `- ${text}`),
-      '用户: After all I like tea again.',
-    ].join('\n');
-  const first = ['Uses sk-***', 'Likes tea', 'Lives in Munich'];
-  expect(dialogues).toEqual([
-    told(...first),
-    told('Lives in Bonn', ...first),
-    '对话：\n用户: I am back in Munich.',
-  ]);
-  await expect.poll(() => readFileSync(file, 'utf8')).not.toMatch(/Munich|tea/);
+  expect(asked(EXTRACT)).toBe(0);
 });
 
 test('what is said while memory is switched off is never extracted', async () => {
   await openDreaming();
   const config = getMemorySystemConfig();
   setMemorySystemConfig({ ...config, enabled: false });
-  pushExtractTurns([{ role: 'user', content: 'I moved to Munich.' }]);
+  say('I moved to Munich.');
   setMemorySystemConfig(config);
   await dreamFullRun();
   expect(asked(EXTRACT)).toBe(0);
@@ -163,17 +140,13 @@ test('the extraction is told what is remembered, newest text first, and the day 
   await remember('old', 'Is a vegetarian', 1000);
   await remember('new', 'Eats meat again', 2000);
   await ask(CHANNELS.MEMORY_UPDATE, 'old', { category: 'preference' }); // its text is as old as before
-  const days = [new Date(2026, 11, 28, 23), new Date(2026, 11, 29, 1)];
-  pushExtractTurns(
-    filterExtractInput(
-      days.map((day) => ({ role: 'user', content: 'See Dr Weiss', timestamp: Number(day) })),
-    ),
-  );
+  const days = [new Date(2099, 11, 28, 23), new Date(2099, 11, 29, 1)];
+  for (const day of days) say('See Dr Weiss', { saidAt: Number(day) });
   await dreamFullRun();
   expect(model.requests.find(({ system }) => EXTRACT.test(system))?.question).toContain(`对话：
-[2026-12-28, Monday]
+[2099-12-28, Monday]
 用户: See Dr Weiss
-[2026-12-29, Tuesday]
+[2099-12-29, Tuesday]
 用户: See Dr Weiss
 
 已经记住的内容（最新的在前）：
@@ -193,7 +166,7 @@ test.each(['memory', 'extraction'])(
       what === 'memory'
         ? { ...config, enabled: false }
         : { ...config, dream: { ...dream, extract: { ...dream.extract, enabled: false } } };
-    pushExtractTurns([{ role: 'user', content: 'I moved to Munich.' }]);
+    say('I moved to Munich.');
     model.replyTo(EXTRACT, async () => {
       await ask(CHANNELS.MEMORY_SET_CONFIG, off);
       await ask(CHANNELS.MEMORY_SET_CONFIG, config);
@@ -211,7 +184,7 @@ test('another vault opens at once, and with its memory, while extracted memories
   endpoint.hold = new Promise(() => {});
   const memory = await openDreaming();
   setMemorySystemConfig({ ...getMemorySystemConfig(), embeddingModelId: 'words' });
-  pushExtractTurns([{ role: 'user', content: 'Much about me.' }]);
+  say('Much about me.');
   const facts = Array.from({ length: 8 }, (_, number) => `Fact ${number}`);
   model.replyTo(EXTRACT, answer(...facts.map((fact): [string, string] => ['general', fact])));
   const run = dreamFullRun();
@@ -236,9 +209,7 @@ test('a run that starts by itself sends at most 16,000 tokens, and leaves older 
   const long = (text: string) => `${text} ${'words '.repeat(600)}`;
   const items = Array.from({ length: 60 }, (_, number) => memoryItem(`m${number}`, long(`Fact ${number}`)));
   await ask(CHANNELS.MEMORY_BULK_CREATE, items);
-  pushExtractTurns(
-    Array.from({ length: 12 }, (_, number) => ({ role: 'user', content: long(`Turn ${number}.`) })),
-  );
+  for (let number = 0; number < 12; number++) say(long(`Turn ${number}.`));
   model.replyTo(EXTRACT, '[]');
   model.replyTo(REM, answerSummary('general'));
   const sent = async () => {
@@ -311,7 +282,7 @@ test('a run by hand says why the model was not asked', async () => {
 
 test('what was said is kept while the model is out of reach, and used up by a refusal', async () => {
   await openDreaming();
-  pushExtractTurns([{ role: 'user', content: 'I moved to Munich.' }]);
+  say('I moved to Munich.');
   const loginPage = { status: 200, body: '<!DOCTYPE html><title>Welcome to our hotel</title>' };
   for (const answered of [{ status: 501 }, loginPage, { status: 403 }]) {
     model.replyTo(EXTRACT, answered);
@@ -329,24 +300,20 @@ test('a long talk is cut to what the model can take, and a run of no entries ask
     ...config,
     dream: { ...config.dream, extract: { enabled: true, maxEntriesPerRun: 0 } },
   });
-  pushExtractTurns([
-    { role: 'user', content: 'first' },
-    { role: 'assistant', content: 'words '.repeat(50_000) },
-    { role: 'user', content: 'last' },
-  ]);
+  for (const content of ['first', 'words '.repeat(50_000), 'last']) say(content);
   await dreamFullRun();
   expect(asked(EXTRACT)).toBe(0);
   setMemorySystemConfig(config);
   await dreamFullRun();
   const question = model.requests.find(({ system }) => EXTRACT.test(system))?.question ?? '';
-  expect(question).toContain('对话：\n用户: last\n\n抽取规则');
+  expect(question).toMatch(/对话：\n\[.*\n用户: last\n\n抽取规则/);
 });
 
 test('twenty new memories start a run, and a pause does', async () => {
   await openDreaming();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   try {
-    pushExtractTurns([{ role: 'user', content: 'I moved to Munich.' }]);
+    say('I moved to Munich.');
     notifyMemoryAdded(19);
     await new Promise(setImmediate);
     expect(asked(EXTRACT)).toBe(0);
@@ -360,7 +327,7 @@ test('twenty new memories start a run, and a pause does', async () => {
     vi.useRealTimers();
   }
   await expect.poll(() => asked(EXTRACT)).toBe(1);
-  pushExtractTurns([{ role: 'user', content: 'I moved to Bonn.' }]);
+  say('I moved to Bonn.');
   await expect
     .poll(() => {
       notifyMemoryAdded(20); // is refused while the first run is ending
@@ -400,11 +367,9 @@ test('what was said before the program ended is read after the next start, unles
       return session;
     }),
   );
-  const say = (session: MarigroveSessionManager | undefined, content: string) =>
-    pushExtractTurns([{ role: 'user', content, conversationId: session?.getSessionId() }]);
-  say(kept, 'I moved to Munich.');
-  say(gone, 'I owe Ada money.');
-  say(deletedElsewhere, 'I am ill.');
+  say('I moved to Munich.', { conversationId: kept?.getSessionId() });
+  say('I owe Ada money.', { conversationId: gone?.getSessionId() });
+  say('I am ill.', { conversationId: deletedElsewhere?.getSessionId() });
   const file = join(appFolders().data, 'unread-messages.json');
   await expect.poll(() => readFileSync(file, 'utf8')).toContain('I am ill.'); // also after a kill
   expect(statSync(file).mode & 0o777).toBe(0o600);
@@ -414,7 +379,7 @@ test('what was said before the program ended is read after the next start, unles
   await restartAt(Date.now(), memory, () => rmSync(deletedElsewhere?.getSessionFile() ?? ''));
   await expect.poll(() => asked(EXTRACT)).toBe(1);
   const question = model.requests.find(({ system }) => EXTRACT.test(system))?.question;
-  expect(question).toContain('对话：\n用户: I moved to Munich.\n\n抽取规则');
+  expect(question).toMatch(/对话：\n\[.*\n用户: I moved to Munich\.\n\n抽取规则/);
   await expect.poll(() => readFileSync(file, 'utf8')).not.toContain('Munich');
 });
 
@@ -422,7 +387,7 @@ test('a vault that was moved still has its unread messages', async () => {
   const memory = await openDreaming();
   const session = await MarigroveSessionManager.create(memory.vault);
   session.appendUserMessage('I moved to Munich.');
-  pushExtractTurns([{ role: 'user', content: 'I moved to Munich.', conversationId: session.getSessionId() }]);
+  say('I moved to Munich.', { conversationId: session.getSessionId() });
   await memory.close();
   renameSync(memory.vault, `${memory.vault}-moved`);
   await openMemory('embedding', `${memory.vault}-moved`);
@@ -434,7 +399,7 @@ test('what a model says about a conversation that is deleted meanwhile is not st
   const memory = await openDreaming();
   const session = await MarigroveSessionManager.create(memory.vault);
   session.appendUserMessage('I owe Ada money.');
-  pushExtractTurns([{ role: 'user', content: 'I owe Ada money.', conversationId: session.getSessionId() }]);
+  say('I owe Ada money.', { conversationId: session.getSessionId() });
   model.replyTo(EXTRACT, async () => {
     await deleteConversation(session.getSessionId());
     return answer(['general', 'Owes Ada money']);
@@ -468,14 +433,13 @@ test('a schedule holds as soon as it is set, and no longer than it is on', async
       enabled,
       dream: { ...dream, deep: { ...dream.deep, scheduleCron } },
     });
-  const say = () => pushExtractTurns([{ role: 'user', content: 'I moved to Munich.' }]);
-  say();
+  say('I moved to Munich.');
   await setSchedule(true, 'every now and then');
   await setSchedule(true, '* * * * * *');
   await expect.poll(() => asked(EXTRACT)).toBe(1);
   await setSchedule(false, '* * * * * *');
   await setSchedule(true, '');
-  say();
+  say('I moved to Bonn.');
   await new Promise((resolve) => setTimeout(resolve, 1500));
   expect(asked(EXTRACT)).toBe(1);
 });

@@ -14,7 +14,7 @@ import { markMemory, upsertMemoryEntry } from '../memories';
 import { getActiveEmbeddingModelId, getMemorySystemConfig } from '../memory-settings';
 import { getMemoryFsContext } from '../notes/memory-notes';
 import { writeAggregates } from '../notes/overview-files';
-import { isFolderLost } from '../notes/take-in-notes';
+import { isFolderLost, takeInAllNotes } from '../notes/take-in-notes';
 import {
   getMemoryDb,
   getMemoryEntriesByIds,
@@ -34,14 +34,9 @@ import {
   hasExtractTurns,
   setConsolidationTime,
   takeExtractTurns,
+  type UnreadTurn,
 } from './extract-buffer';
-import {
-  buildExtractPrompt,
-  type ExtractTurn,
-  parseExtractEntries,
-  parseJsonArray,
-  type WithdrawnText,
-} from './extract-service';
+import { buildExtractPrompt, parseExtractEntries, parseJsonArray } from './extract-service';
 import type { GovernanceReport } from './memory-governance';
 
 /**
@@ -69,7 +64,7 @@ const PROMPT_SHARE = 0.5;
  * rules, stay below 16,000 tokens together.
  */
 const MAX_TRIGGERED_TOKENS = 7500;
-/** Limit for the memories that the extraction is told, so that it does not extract them again; also for withdrawn ones. */
+/** Limit for the memories that the extraction is told, so that it does not extract them again. */
 const KNOWN_TOKENS = 2000;
 /** The start of the program comes first. */
 const CATCH_UP_AFTER_MS = 30_000;
@@ -146,16 +141,15 @@ export async function dreamExtractFromBatch(isTriggered = false): Promise<DreamR
   }
   const tokens = promptTokens(model, isTriggered);
   const maxKnown = Math.min(KNOWN_TOKENS, tokens / 4);
+  await takeInAllNotes(db); // a memory may have been forgotten on another computer just now
   const entries = await memoryThread(db)('listToSummarise', maxKnown, false);
   const known = entries.map(({ content }) => content);
-  const { turns, withdrawn, isWithdrawn, isOutdated, isForgotten, end } = takeExtractTurns();
+  const { turns, isForgotten, end } = takeExtractTurns(db);
   if (turns.length === 0) {
     end([]);
     return skipped;
   }
-  const notAgain = firstTexts(withdrawn, maxKnown);
-  const told = [...known, ...notAgain.map(({ text }) => text)].join('\n');
-  const { kept, left } = newestTurns(turns, tokens - estimateTokens(told));
+  const { kept, left } = newestTurns(turns, tokens - estimateTokens(known.join('\n')));
   let answer: string;
   try {
     answer = await ask(
@@ -163,27 +157,21 @@ export async function dreamExtractFromBatch(isTriggered = false): Promise<DreamR
         '你是记忆抽取助手，严格按要求输出 JSON 数组。',
         'Write each "content" in English.',
       ),
-      buildExtractPrompt(kept, known, notAgain),
+      buildExtractPrompt(kept, known),
     );
   } catch (error) {
     logger.warn('dream-extract LLM 调用失败', error);
     end(wasNotAsked(error) ? turns : left);
     return { ...skipped, ...causeOf(error) };
   }
-  if (getMemoryDb() !== db || isForgotten() || isOutdated()) {
-    end(turns); // for the next run
-    return skipped;
-  }
 
   const now = Date.now();
   let extracted = 0;
   for (const { category, content } of parseExtractEntries(answer, { maxEntries: maxEntriesPerRun })) {
-    if (isForgotten()) break;
-    if (stopping.signal.aborted) {
-      end(turns); // the vault is being closed; what has been saved is not extracted again
-      return skipped;
+    if (stopping.signal.aborted || isForgotten()) {
+      end(turns); // for the next run, which does not extract again what has been saved
+      return { ...skipped, extracted };
     }
-    if (isWithdrawn(content)) continue;
     try {
       const entry = { ...buildSaveMemoryEntry(content, category, now), source: 'dream-extract' };
       const modelId = getActiveEmbeddingModelId(getMemorySystemConfig());
@@ -205,20 +193,9 @@ const causeOf = (error: unknown): { error?: string } =>
 const promptTokens = ({ contextWindow }: { contextWindow: number }, isTriggered: boolean): number =>
   Math.min(contextWindow * PROMPT_SHARE, isTriggered ? MAX_TRIGGERED_TOKENS : Infinity);
 
-/** As many texts as fit into the prompt. */
-function firstTexts(texts: readonly WithdrawnText[], tokens: number): WithdrawnText[] {
-  let left = tokens;
-  return texts.filter(({ text }) => {
-    const size = estimateTokens(text);
-    if (size > left) return false;
-    left -= size;
-    return true;
-  });
-}
-
 /** The newest messages that fit into the prompt. The older ones are left for the next run. */
-function newestTurns(turns: readonly ExtractTurn[], tokens: number) {
-  const kept: ExtractTurn[] = [];
+function newestTurns(turns: readonly UnreadTurn[], tokens: number) {
+  const kept: UnreadTurn[] = [];
   let left = tokens;
   for (const turn of turns.toReversed()) {
     const size = estimateTokens(turn.content);

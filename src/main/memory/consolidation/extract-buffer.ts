@@ -1,43 +1,29 @@
 import { existsSync } from 'node:fs';
 
 import { sessionPaths } from '../../../platform/session-files';
-import { startOf } from '../../../shared/cut-text';
 import { isRecord, numberOr, textOr, tryTo } from '../../../shared/values';
-import { redactText } from '../../logging/redact';
 import { ownFile } from '../../own-file';
 import { sessionsDirOf } from '../../sessions/data-folders';
 import { findMovedVault } from '../../sessions/find-moved-vault';
 import { getMemorySystemConfig } from '../memory-settings';
-import { computeContentHash } from '../store/memory-entry-utils';
-import type { ExtractTurn, WithdrawnText } from './extract-service';
+import { isMemoryDbReplaced, readForgottenAt, type MemoryDb } from '../store/memory-db';
+import type { ExtractTurn } from './extract-service';
 
-/** What an extraction must not remember again from messages that are older. */
-interface Withdrawn extends WithdrawnText {
-  hash: string;
-}
-
-/**
- * Messages for the next extraction of memories, with the texts that a person has deleted, corrected or switched off since
- * they were said. They outlast the program, and go with their conversation.
- */
-interface Unread {
-  turns: readonly ExtractTurn[];
-  withdrawn: readonly Withdrawn[];
+export interface UnreadTurn extends ExtractTurn {
+  /** When the person said it, or asked what it answers. */
+  saidAt: number;
+  /** Where it was said. */
+  conversationId?: string;
 }
 
 /** What is stored for each vault. */
 interface StoredVault {
-  turns: ExtractTurn[];
-  withdrawn: readonly Withdrawn[];
+  turns: readonly UnreadTurn[];
   /** Time of the last consolidation, in epoch milliseconds. */
   consolidatedAt: number;
 }
 
 const MAX_TURNS = 200;
-const MAX_WITHDRAWN = 1000;
-/** The beginning tells the extraction enough. */
-const MAX_WITHDRAWN_LENGTH = 500;
-const NOTHING: Unread = { turns: [], withdrawn: [] };
 
 /** In the program's own folder: another computer, to which the vault is synced, would read them once more. */
 const file = ownFile('unread-messages.json', 'Messages for the memory');
@@ -45,11 +31,11 @@ const file = ownFile('unread-messages.json', 'Messages for the memory');
 let stored: Record<string, unknown> | undefined;
 
 let vaultPath: string | undefined;
-let unread = NOTHING;
+/** Messages for the next extraction of memories. They outlast the program, and go with their conversation. */
+let unread: readonly UnreadTurn[] = [];
 /** What a running extraction has taken. It stays in the file until its end. */
-let taken = NOTHING;
+let taken: readonly UnreadTurn[] = [];
 let consolidatedAt = 0;
-let saving: NodeJS.Immediate | undefined;
 
 /** Reads what the last session has left unread. */
 export function openExtractBuffer(path: string): void {
@@ -57,16 +43,12 @@ export function openExtractBuffer(path: string): void {
   const known = readStored(stored[path]) ?? takeFromMovedVault(path);
   vaultPath = path;
   consolidatedAt = known?.consolidatedAt ?? Date.now();
-  unread = {
-    turns: isCollecting() ? withoutDeleted(known?.turns ?? []) : [],
-    withdrawn: known?.withdrawn ?? [],
-  };
+  unread = isCollecting() ? withoutDeleted(known?.turns ?? []) : [];
   save();
 }
 
 export async function closeExtractBuffer(): Promise<void> {
-  if (saving) save();
-  [vaultPath, unread, taken] = [undefined, NOTHING, NOTHING];
+  [vaultPath, unread, taken] = [undefined, [], []];
   await file.whenWritten();
 }
 
@@ -76,26 +58,11 @@ function readStored(value: unknown): StoredVault | undefined {
   const turns = value.turns.filter(isRecord).map(({ role, content, conversationId, saidAt }) => ({
     role: role === 'user' ? ('user' as const) : ('assistant' as const),
     content: textOr(content, ''),
+    saidAt: numberOr(saidAt, 0),
     ...(typeof conversationId === 'string' && { conversationId }),
-    ...(typeof saidAt === 'number' && { saidAt }),
   }));
-  const withdrawn = Array.isArray(value.withdrawn) ? value.withdrawn.map(readWithdrawn) : [];
-  return { turns, withdrawn, consolidatedAt: value.consolidatedAt };
+  return { turns, consolidatedAt: value.consolidatedAt };
 }
-
-/** Older versions have stored the hash alone. */
-function readWithdrawn(value: unknown): Withdrawn {
-  const { hash, text, withdrawnAt } = isRecord(value) ? value : { hash: value };
-  return {
-    hash: textOr(hash, ''),
-    text: textOr(text, ''),
-    withdrawnAt: numberOr(withdrawnAt, Date.now()),
-  };
-}
-
-/** A text is withdrawn from older messages alone: what a person says anew may be remembered. */
-const withdrawnFrom = (turns: readonly ExtractTurn[], withdrawn: readonly Withdrawn[]): Withdrawn[] =>
-  withdrawn.filter(({ withdrawnAt }) => turns.some(({ saidAt = 0 }) => saidAt <= withdrawnAt));
 
 function takeFromMovedVault(path: string): StoredVault | undefined {
   const moved = findMovedVault(path, Object.keys(stored ?? {}));
@@ -105,25 +72,16 @@ function takeFromMovedVault(path: string): StoredVault | undefined {
 }
 
 /** Another computer may have deleted a conversation meanwhile. */
-function withoutDeleted(turns: readonly ExtractTurn[]): ExtractTurn[] {
+function withoutDeleted(turns: readonly UnreadTurn[]): UnreadTurn[] {
   const folder = vaultPath === undefined ? '' : sessionsDirOf(vaultPath);
   const names = existsSync(folder) ? tryTo(() => sessionPaths(folder)) : undefined; // the disk may be away
   if (!names) return [...turns];
   return turns.filter(({ conversationId: id }) => !id || names.some((name) => name.includes(id)));
 }
 
-/** Once for many texts: another computer may have changed thousands of memories. */
-function saveSoon(): void {
-  saving ??= setImmediate(save);
-}
-
 function save(): void {
-  clearImmediate(saving);
-  saving = undefined;
   if (vaultPath === undefined) return;
-  const turns = [...taken.turns, ...unread.turns];
-  const withdrawn = withdrawnFrom(turns, [...taken.withdrawn, ...unread.withdrawn]);
-  const vault: StoredVault = { turns, withdrawn, consolidatedAt };
+  const vault: StoredVault = { turns: [...taken, ...unread], consolidatedAt };
   stored = { ...stored, [vaultPath]: vault };
   file.write(stored);
 }
@@ -134,78 +92,49 @@ function isCollecting(): boolean {
 }
 
 /** Collects messages. Nothing is collected while memory or the extraction is switched off. */
-export function pushExtractTurns(turns: readonly ExtractTurn[]): void {
+export function pushExtractTurns(turns: readonly UnreadTurn[]): void {
   if (!isCollecting()) return;
   // The end of an answer may be that of its conversation.
-  unread = { ...unread, turns: [...unread.turns, ...withoutDeleted(turns)].slice(-MAX_TURNS) };
+  unread = [...unread, ...withoutDeleted(turns)].slice(-MAX_TURNS);
   save();
 }
 
 /** Forgets what was said, also what a running extraction is reading, when a person switches it or the memory off. */
 export function forgetTurnsWhenOff(): void {
   if (isCollecting()) return;
-  [unread, taken] = [NOTHING, NOTHING];
+  [unread, taken] = [[], []];
   save();
 }
 
-export const hasExtractTurns = (): boolean => unread.turns.length > 0;
-
-/** Also without messages: the one that has told it may still be being answered. */
-export function withdrawText(content: string): void {
-  if (!isCollecting()) return;
-  const hash = hashOf(content);
-  const text = startOf(redactText(content.trim()), MAX_WITHDRAWN_LENGTH);
-  const others = unread.withdrawn.filter((known) => known.hash !== hash).slice(1 - MAX_WITHDRAWN);
-  unread = { ...unread, withdrawn: [...others, { hash, text, withdrawnAt: Date.now() }] };
-  if (taken.turns.length > 0 || hasExtractTurns()) saveSoon();
-}
-
-/** For a text that is remembered after all: a deletion was undone, or somebody has said it once more. */
-export function bringTextBack(content: string): void {
-  if (taken.withdrawn.length === 0 && unread.withdrawn.length === 0) return;
-  const hash = hashOf(content);
-  const bringBack = ({ turns, withdrawn }: Unread): Unread => ({
-    turns,
-    withdrawn: withdrawn.filter((known) => known.hash !== hash),
-  });
-  [unread, taken] = [bringBack(unread), bringBack(taken)];
-}
+export const hasExtractTurns = (): boolean => unread.length > 0;
 
 /** Forgets what was said in a conversation that is deleted. */
 export function forgetConversationTurns(conversationId: string): void {
-  const forget = ({ turns, withdrawn }: Unread): Unread => ({
-    turns: turns.filter((turn) => turn.conversationId !== conversationId),
-    withdrawn,
-  });
-  [unread, taken] = [forget(unread), forget(taken)];
+  const isKept = (turn: UnreadTurn) => turn.conversationId !== conversationId;
+  [unread, taken] = [unread.filter(isKept), taken.filter(isKept)];
   save();
 }
 
-/** Empties the buffer for an extraction. Messages that arrive meanwhile are kept for the next one. */
-export function takeExtractTurns() {
-  const turns = withoutDeleted(unread.turns);
-  const withdrawn = withdrawnFrom(turns, unread.withdrawn);
-  taken = { turns, withdrawn };
-  unread = NOTHING;
+/**
+ * Empties the buffer for an extraction. Messages that arrive meanwhile are kept for the next one. What was said before a memory
+ * was last forgotten is not read any more: it may tell that memory.
+ */
+export function takeExtractTurns(db: MemoryDb) {
+  const isReadable = ({ saidAt }: UnreadTurn) => saidAt > readForgottenAt(db);
+  const turns = withoutDeleted(unread).filter(isReadable);
+  [unread, taken] = [[], turns];
   return {
     turns,
-    /** For the prompt, newest first. */
-    withdrawn: withdrawn.filter(({ text }) => text !== '').toReversed(),
-    isWithdrawn: (content: string): boolean =>
-      [...taken.withdrawn, ...unread.withdrawn].some(({ hash }) => hash === hashOf(content)),
-    /** Whether the prompt lacks a text that was withdrawn meanwhile. */
-    isOutdated: (): boolean => unread.withdrawn.length > 0,
     /**
-     * Whether a conversation was deleted meanwhile, or the extraction switched off. Nobody knows which memories come from
-     * which conversation.
+     * Whether a memory or a conversation was deleted meanwhile, perhaps on another computer, or the extraction switched off.
+     * Nobody knows which memories come from which message.
      */
-    isForgotten: (): boolean => taken.turns.length < turns.length,
+    isForgotten: (): boolean =>
+      isMemoryDbReplaced() || !turns.every((turn) => taken.includes(turn) && isReadable(turn)),
     /** Ends the extraction. `left` are the messages that it has not read. */
-    end: (left: readonly ExtractTurn[]): void => {
-      const kept = left.filter((turn) => taken.turns.includes(turn));
-      const all = [...kept, ...unread.turns].slice(-MAX_TURNS);
-      unread = { turns: all, withdrawn: withdrawnFrom(all, [...taken.withdrawn, ...unread.withdrawn]) };
-      taken = NOTHING;
+    end: (left: readonly UnreadTurn[]): void => {
+      const kept = left.filter((turn) => taken.includes(turn));
+      [unread, taken] = [[...kept, ...unread].slice(-MAX_TURNS), []];
       save();
     },
   };
@@ -217,5 +146,3 @@ export function setConsolidationTime(time: number): void {
   consolidatedAt = time;
   save();
 }
-
-const hashOf = (content: string): string => computeContentHash(content.trim());

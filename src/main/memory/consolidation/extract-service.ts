@@ -8,17 +8,8 @@ import { MEMORY_CATEGORIES } from '../store/memory-entry-utils';
 export interface ExtractTurn {
   role: 'user' | 'assistant';
   content: string;
-  /** Where it was said. */
-  conversationId?: string;
-  /** When it was said, in epoch milliseconds. */
-  saidAt?: number;
-}
-
-/** A memory that a person has deleted, corrected or switched off. */
-export interface WithdrawnText {
-  text: string;
   /** In epoch milliseconds. */
-  withdrawnAt: number;
+  saidAt?: number;
 }
 
 export interface ExtractedMemory {
@@ -33,14 +24,14 @@ export const DEFAULT_MAX_ENTRIES = 10;
 
 /** Filters out tool calls and empty messages, and truncates long ones. */
 export function filterExtractInput(
-  messages: readonly { role: string; content?: unknown; toolCallId?: string; timestamp?: number }[],
+  messages: readonly { role: string; content?: unknown; toolCallId?: string }[],
   { perMessageCap = DEFAULT_PER_MESSAGE_CAP, maxMessages = DEFAULT_MAX_MESSAGES } = {},
 ): ExtractTurn[] {
-  const turns = messages.flatMap(({ role, content, toolCallId, timestamp }): ExtractTurn[] => {
+  const turns = messages.flatMap(({ role, content, toolCallId }): ExtractTurn[] => {
     const text = textOr(content, '').trim();
     if ((role !== 'user' && role !== 'assistant') || toolCallId || !text) return [];
     const kept = text.length > perMessageCap ? `${startOf(text, perMessageCap - 1)}…` : text;
-    return [{ role, content: kept, ...(timestamp && { saidAt: timestamp }) }];
+    return [{ role, content: kept }];
   });
   return turns.slice(-maxMessages);
 }
@@ -60,7 +51,7 @@ const RULES = `抽取规则：
 - 重试就成功的瞬态错误
 - 密码、API Key 等机密信息
 - 已经记住的内容，换一种说法也不要重复
-- 用户要求忘记，或已删除、更正、停用的内容，换一种说法也不要记，除非用户之后又亲口说起
+- 用户要求忘记的内容
 
 “明天”“下周二”等相对日期，要按说话当天换算成具体日期，如 2026-03-17。
 如果这段对话没有值得长期记住的内容，直接输出空数组 []（NO-OP）。
@@ -71,29 +62,15 @@ const RULES = `抽取规则：
 
 输出：`;
 
-/**
- * Empty without messages. `known` are the texts that are remembered already, newest first. What was withdrawn stands where
- * that happened, because the person may have said it anew since.
- */
-export function buildExtractPrompt(
-  turns: readonly ExtractTurn[],
-  known: readonly string[] = [],
-  withdrawn: readonly WithdrawnText[] = [],
-): string {
+/** Empty without messages. `known` are the texts that are remembered already, newest first. */
+export function buildExtractPrompt(turns: readonly ExtractTurn[], known: readonly string[] = []): string {
   if (turns.length === 0) return '';
   let day = '';
-  const places = withdrawn.map(({ withdrawnAt }) =>
-    turns.findLastIndex(({ saidAt = 0 }) => saidAt <= withdrawnAt),
-  );
-  const dialogue = turns.flatMap(({ role, content, saidAt }, index) => {
+  const dialogue = turns.flatMap(({ role, content, saidAt }) => {
     const before = day;
     if (saidAt) day = describeDay(new Date(saidAt));
-    const texts = withdrawn.filter((_, number) => places[number] === index).map(({ text }) => `- ${text}`);
-    return [
-      ...(day === before ? [] : [`[${day}]`]),
-      `${role === 'user' ? '用户' : '助手'}: ${content}`,
-      ...(texts.length > 0 ? [WITHDRAWN, ...texts] : []),
-    ];
+    const line = `${role === 'user' ? '用户' : '助手'}: ${content}`;
+    return day === before ? [line] : [`[${day}]`, line];
   });
   return [
     '你是记忆抽取助手。分析下面这段对话，抽出值得长期记住的事实/偏好/决策。',
@@ -105,8 +82,6 @@ export function buildExtractPrompt(
     RULES,
   ].join('\n');
 }
-
-const WITHDRAWN = '[此时用户删除、更正或停用了以下记忆，不要再记]';
 
 const describeDay = (time: Date): string => `${localDay(time)}, ${weekdayOf(time)}`;
 

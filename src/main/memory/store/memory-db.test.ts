@@ -8,12 +8,14 @@ import { searchStore } from '../search/search-store';
 import {
   closeMemoryDb,
   consumeMemoryRebuildFlag,
+  deleteMemoryEntryRow,
   ensureMemoryDb,
   getMemoryEntry,
   insertMemoryEntry,
   listMemoryEntries,
   listPromptMemories,
   memoryPathOf,
+  readForgottenAt,
   readMark,
   writeMark,
 } from './memory-db';
@@ -129,6 +131,32 @@ test('a memory that says something else or is switched off loses its vector and 
   insertMemoryEntry(db, entry('a', { content: 'green tea', enabled: false }));
   expect(isIndexed()).toEqual([0, 0]);
   expect(getMemoryEntry(db, 'a')?.enabled).toBe(false);
+});
+
+test('a memory is forgotten when it is corrected, switched off or deleted, and not when it is marked or switched on', () => {
+  const db = ensureMemoryDb(vault, null);
+  const isForgetting = (change: () => void) => {
+    writeMark(db, 'forgotten_at', '1');
+    change();
+    return readForgottenAt(db) > 1;
+  };
+  const changes = [
+    {},
+    { state: 'stale' },
+    { enabled: false },
+    { enabled: false, state: 'stale' },
+    {},
+    { content: 'b' },
+  ];
+  expect(changes.map((change) => isForgetting(() => insertMemoryEntry(db, entry('a', change))))).toEqual([
+    false,
+    false,
+    true,
+    false,
+    false,
+    true,
+  ]);
+  expect(isForgetting(() => deleteMemoryEntryRow(db, 'a'))).toBe(true);
 });
 
 test('a system prompt gets the pinned memories and the preferences, the newest first', () => {

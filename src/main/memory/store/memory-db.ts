@@ -47,6 +47,7 @@ const BUSY_TIMEOUT_MS = 5000;
 /** Without a limit, the write-ahead log keeps the size of the largest change, and sync services copy all of it. */
 const MAX_LOG_BYTES = 4_000_000;
 const METRIC = 'cosine';
+const FORGOTTEN_AT = 'forgotten_at';
 /** Limits the query; the section of the system prompt has room for fewer. */
 const MAX_PROMPT_MEMORIES = 400;
 /** Order of the memories for a model. A switch or another category does not make an old text true again. */
@@ -131,12 +132,8 @@ CREATE TABLE IF NOT EXISTS memory_summaries (
   updated_at INTEGER NOT NULL
 );
 `;
-/** Of earlier versions, which kept a memory without its text until the next start. */
-const LEFTOVERS = `
-DROP TABLE IF EXISTS memory_deleted;
-DROP TABLE IF EXISTS memory_notes;
-DELETE FROM memory_entries WHERE trim(content, char(32, 9, 10, 13)) = '';
-`;
+/** Other programs keep a memory whose note was emptied. */
+const WITHOUT_TEXT = "DELETE FROM memory_entries WHERE trim(content, char(32, 9, 10, 13)) = ''";
 
 const require = createRequire(import.meta.url); // lazy loading: the window opens without waiting for SQLite
 
@@ -245,6 +242,7 @@ function prepareVectorTable(db: MemoryDb, targetDims: number | null): boolean {
   const hasOtherMetric = storedDims !== null && readMark(db, 'vec_metric') !== METRIC;
   const isReplaced = action === 'rebuild' || hasOtherMetric;
   if (isReplaced || action === 'init') db.exec('DROP TABLE IF EXISTS memory_vectors');
+  if (action === 'init') markForgotten(db); // a new store does not know what the lost one had forgotten
   createVectorTables(db, dims); // may be missing after a crash
   writeMark(db, 'dims', String(dims));
   writeMark(db, 'vec_metric', METRIC);
@@ -258,7 +256,7 @@ function createEntryTables(db: MemoryDb): void {
     if (!present.includes(column)) db.exec(`ALTER TABLE memory_entries ADD COLUMN ${column} ${definition}`);
   }
   db.exec(INDEXES_AND_SUMMARIES); // after the migration, because two indexes need a new column
-  if (!present.includes('note_path')) db.exec(LEFTOVERS);
+  if (!present.includes('note_path')) db.exec(WITHOUT_TEXT);
   addMissingHashes(db);
 }
 
@@ -292,6 +290,14 @@ export function writeMark(db: MemoryDb, key: string, value: string): void {
   db.prepare('INSERT OR REPLACE INTO schema_version (key, value) VALUES (?, ?)').run(key, value);
 }
 
+/**
+ * When a memory was last deleted, corrected or switched off, in epoch milliseconds. What was said before that may tell it, and is
+ * not extracted. A sync service brings this time together with the store in which the memory is missing.
+ */
+export const readForgottenAt = (db: MemoryDb): number => Number(readMark(db, FORGOTTEN_AT) ?? 0);
+
+const markForgotten = (db: MemoryDb): void => writeMark(db, FORGOTTEN_AT, String(Date.now()));
+
 /** Stores which embedding model the vectors come from. */
 export const markIndexedBy = (db: MemoryDb, model: string): void => writeMark(db, 'embedding_model', model);
 
@@ -306,7 +312,7 @@ export const isIndexedBy = (db: MemoryDb, model: string): boolean =>
 export function insertMemoryEntry(db: MemoryDb, entry: MemoryEntry): void {
   db.transaction(() => {
     const before = getMemoryEntry(db, entry.id);
-    const isSaidAsBefore = before?.content === entry.content && before.enabled && entry.enabled;
+    const isSaidAsBefore = before?.content === entry.content && (entry.enabled || !before.enabled);
     if (before && !isSaidAsBefore) forgetDerived(db, entry.id);
     else if (before && before.content_updated_at !== entry.content_updated_at) forgetSummaries(db, entry.id);
     prepareOnce(
@@ -437,6 +443,7 @@ export const getMemorySummaries = (db: MemoryDb): MemorySummary[] =>
 
 /** Deletes the derived data. */
 function forgetDerived(db: MemoryDb, id: string): void {
+  markForgotten(db);
   deleteVector(db, id);
   deleteFts(db, id);
   forgetSummaries(db, id);
