@@ -131,7 +131,7 @@ export const updateCanvas = (
     const now = new Date().toISOString();
     const mayReplace = (text: string) => requireSeen(folder, canvas.id, text);
     if (note) {
-      await changeNote(note.path, { content, now, mayReplace });
+      await changeNote(note.path, { content: content.trimStart(), now, mayReplace });
       await rememberNote(canvas.id, note, now);
     } else await mayReplace(canvas.content);
     const changed = { ...canvas, meta: { ...canvas.meta, updatedAt: now }, content };

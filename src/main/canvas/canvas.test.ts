@@ -210,7 +210,7 @@ test('properties at the beginning of a canvas are properties of its note, whose 
   await update('Hot water, 3 minutes');
   const byHand = read('Tea.md').replace('serves: 2', 'serves: 4').replace('"green"', '"mine"');
   writeFileSync(join(vault, 'Tea.md'), byHand); // the text is still what the agent knows
-  await update(read('Tea.md').replace('serves: 4', 'serves: 5').replace('3 minutes', '4 minutes'));
+  await update(`\n${read('Tea.md').replace('serves: 4', 'serves: 5').replace('3 minutes', '4 minutes')}`);
   expect(read('Tea.md')).toBe(byHand.replace('3 minutes', '4 minutes'));
 
   // An earlier version has saved such notes with a second block.
