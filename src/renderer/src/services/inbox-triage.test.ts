@@ -179,6 +179,28 @@ test('a proposal waits for its note until the next visit, and not for another no
   stop();
 });
 
+test('a batch keeps its proposals once a second, at its end, and when the view is left', async () => {
+  const keep = vi.spyOn(window.internal, 'keepDraft');
+  const kept = () => keep.mock.calls.map(([, , json]) => Object.keys(JSON.parse(json ?? '{}')).length);
+  const { scanAll, stop, propose } = await open();
+  const batch = scanAll();
+  for (const text of ['A', 'B']) await propose(text, analysis('Projects'));
+  expect(kept()).toEqual([]);
+  await vi.waitFor(() => expect(kept()).toEqual([2]), 3_000);
+  await propose('C', analysis('Projects'));
+  await batch;
+  expect(kept()).toEqual([2, 3]);
+
+  inbox['d.md'] = 'D';
+  inbox['e.md'] = 'E';
+  const next = await open();
+  void next.scanAll();
+  await next.propose('D', analysis('Projects'));
+  next.stop();
+  expect(kept().at(-1)).toBe(4);
+  stop();
+});
+
 test('a failed move leaves the row as it was, and no error text and no reason of the person is overwritten', async () => {
   inbox['b.md'] = '---\nreason: My own\n---\nB';
   const { change, scanAll, accept, row, propose } = await open();

@@ -14,6 +14,8 @@ import type { ParaAnalysis, PARAService } from './PARAService';
 /** Analyses that a batch runs at the same time. */
 const SCAN_CONCURRENCY = 4;
 const RELOAD_DELAY_MS = 100;
+/** Each time all proposals are kept, so a batch of hundreds would wait for that more than for the model. */
+const KEEP_DURING_BATCH_MS = 1_000;
 
 /** A note of the inbox with everything that was proposed and chosen for it, which goes when the note goes. */
 export interface InboxRow {
@@ -85,9 +87,17 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
   let loads = 0;
   let shownLoad = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
+  let keeping: ReturnType<typeof setTimeout> | undefined;
 
-  store.subscribe(({ rows }, { rows: before }) => {
-    if (isOpen && rows !== before) keepDraft(draftName, choicesOf(rows));
+  const keep = () => {
+    clearTimeout(keeping);
+    keeping = undefined;
+    keepDraft(draftName, choicesOf(getState().rows));
+  };
+  store.subscribe(({ rows, progress }, { rows: before }) => {
+    if (!isOpen || rows === before) return;
+    if (progress) keeping ??= setTimeout(keep, KEEP_DURING_BATCH_MS);
+    else keep();
   });
 
   const find = (path: string) => getState().rows.find(({ file }) => file.path === path);
@@ -272,6 +282,7 @@ export function createInboxTriage(inboxPath: string, para: PARAService) {
       void window.api.watchInbox(inboxPath).catch(() => {});
       const stopListening = window.api.onInboxChanged(reloadSoon);
       return () => {
+        if (keeping) keep();
         isOpen = false;
         clearTimeout(timer);
         stopListening();
