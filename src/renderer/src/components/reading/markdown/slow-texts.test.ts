@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { preprocessObsidianImageEmbeds } from '../obsidian-embed';
 import { endBareAddresses } from './bare-addresses';
 import { nameDiagram } from './charts/chart-names';
-import { keepTexts } from './charts/diagram-texts';
+import { keepTexts, quoteLabels } from './charts/diagram-texts';
 import { hasOwnColors } from './charts/mermaid';
 import { makeCutter } from './cut-into-blocks';
 import { preprocessObsidianFootnotes } from './footnotes';
@@ -29,19 +29,18 @@ test.each([
   ['open notes', '^[', hasFootnotes],
   ['open charts', '```echarts\n\n', splitSpecialBlocks],
   ['blank lines in a diagram', '\n', (text: string) => nameDiagram(text, 'en')],
-  ['blank lines before a diagram', '\n', (text: string) => keepTexts(`${text}1`)],
   ['blank lines in a colored diagram', '\n', hasOwnColors],
   ['styles without a color', 'style fill color ', hasOwnColors],
   [
     'blanks between states',
     `a -->${' '.repeat(190)}: b\n`,
-    (text: string) => keepTexts(`stateDiagram\n${text}`),
+    (text: string) => keepTexts('stateDiagram', text),
   ],
-  ['blanks in a pie', `${' '.repeat(190)}:\n`, (text: string) => keepTexts(`pie\n${text}`)],
+  ['blanks in a pie', `${' '.repeat(190)}:\n`, (text: string) => keepTexts('pie', text)],
   ['addresses before a mark', '，https://', endBareAddresses],
   ['open addresses', 'https://', (text: string) => endBareAddresses(`，${text}`)],
-  ['open nodes', 'a[(', (text: string) => keepTexts(`graph TD\n${text.replace(/.{198}/g, '$&\n')}`)],
-  ['colons', ': #', (text: string) => keepTexts(`sequenceDiagram\n${text.replace(/.{198}/g, '$&\n')}`)],
+  ['open nodes', 'a[(', (text: string) => quoteLabels(text.replace(/.{198}/g, '$&\n'))],
+  ['colons', ': #', (text: string) => keepTexts('sequence', text.replace(/.{198}/g, '$&\n'))],
 ])('a long text of nothing but %s is read in time', (_name, sign, read) => {
   const text = sign.repeat(300_000 / sign.length);
   const started = performance.now();

@@ -19,12 +19,14 @@ const TEXT = {
     loading: 'Loading the diagram...',
     failed: 'This Mermaid diagram cannot be drawn:',
     failedSilently: 'This Mermaid diagram cannot be drawn',
+    hint: 'Ask the AI to write it again, and send it this message.',
     maximize: 'Maximize',
   },
   zh: {
     loading: 'Mermaid 图表加载中...',
     failed: 'Mermaid 渲染失败：',
     failedSilently: 'Mermaid 渲染失败',
+    hint: '请让 AI 重新生成，并把此信息发给它。',
     maximize: '最大化',
   },
 };
@@ -58,7 +60,11 @@ export function MermaidBlock({ code }: { code: string }) {
   );
   if (error !== undefined)
     return (
-      <FailureBox title={text.failed} message={describeFailure(error, language) || text.failedSilently} />
+      <FailureBox
+        title={text.failed}
+        message={describeFailure(error, language) || text.failedSilently}
+        hint={text.hint}
+      />
     );
   if (!svg) return <LoadingBlock text={text.loading} />;
   return (

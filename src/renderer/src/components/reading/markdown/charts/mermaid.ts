@@ -1,4 +1,5 @@
-import { keepTexts } from './diagram-texts';
+import { messageOf } from '../../../../../../shared/values';
+import { decode, keepTexts, quoteLabels } from './diagram-texts';
 
 type Theme = 'dark' | 'neutral';
 
@@ -57,7 +58,7 @@ const LIGHT_CONFIG = {
 const DAY_PLAN = /^[ \t]*dateFormat[ \t]+HH/m;
 
 /** No icon fonts are installed. */
-const ICON = /\bfa[a-z]?:fa-[\w-]+ +(?=[\p{L}\p{N}])/gu;
+const ICON = /\bfa[a-z]?:fa-[\w-]+ +(?=[\p{L}\p{N}])|::icon\([^()]*\)/gu;
 
 /** Renders a diagram as SVG. One that is too large for its card becomes smaller, and then scrolls. */
 export async function drawDiagram(id: string, code: string, isDark: boolean): Promise<string> {
@@ -65,11 +66,13 @@ export async function drawDiagram(id: string, code: string, isDark: boolean): Pr
   const look = isDark ? CONFIG : LIGHT_CONFIG;
   const config = DAY_PLAN.test(code) ? { ...look, gantt: { ...look.gantt, axisFormat: '%H:%M' } } : look;
   const shown = code.replace(ICON, '').replace(/^([ \t]*timeline)[ \t]*$/m, '$1 TD'); // a text has room below
-  const drawing = mermaid.render(id, keepTexts(shown), { config }).catch(async (error) => {
-    await mermaid.parse(shown); // throws the reason in the words of the diagram
-    throw error;
+  const kind = mermaid.detectType(shown);
+  const draw = (text: string) => mermaid.render(id, text, { config });
+  const kept = keepTexts(kind, shown);
+  const { svg, width, height } = await draw(kept).catch((error) => {
+    if (kind === 'flowchart-v2') return draw(quoteLabels(kept));
+    throw new Error(decode(messageOf(error)));
   });
-  const { svg, width, height } = await drawing;
   const least = LEAST_SCALE * width;
   const highest = Math.max(CARD_HEIGHT, LEAST_SCALE * height);
   return svg.replace(/<svg[^>]*>/, (head) =>
