@@ -168,6 +168,7 @@ test.each([
   ['Mia Berger came. I saw Mia.', 'Mia', 'Mia Berger', undefined],
   ['- tea\n- [ ] milk', '- ', '- [ ] ', undefined],
   ['a,b, c', ',', ', ', undefined],
+  ['**tea** and *milk*', '*', '**', undefined],
 ])('in %j, all %j to %j gives %j', (text, old_string, new_string, expected) => {
   const replaced = replaceText(text, { old_string, new_string, replace_all: true });
   expect('text' in replaced ? replaced.text : undefined).toBe(expected);

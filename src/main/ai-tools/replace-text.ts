@@ -68,15 +68,17 @@ function repeatsLine(text: string, { start, end }: Range, { old_string, new_stri
   const lineStart = text.slice(0, start).slice(-reach).split('\n').at(-1) ?? '';
   const [lineEnd = ''] = text.slice(end, end + reach).split('\n', 1);
   const [before, after] = [read(lineStart).plain.trimStart(), read(lineEnd).plain.trimEnd()];
-  const [old = '', added = ''] = [old_string, new_string].map((one) => read(one).plain.replace(/^ | $/g, ''));
+  const [plainOld = '', plainNew = ''] = [old_string, new_string].map((one) => read(one).plain);
+  const [old = '', added = ''] = [plainOld, plainNew].map((one) => one.replace(/^ | $/g, ''));
   // What the new text adds to the old one: " Berger" when "Mia" is to become "Mia Berger".
-  const parts = read(new_string).plain.split(read(old_string).plain);
-  const [first = '', last = ''] = parts.length > 1 ? [parts[0], parts.at(-1)] : [];
+  const [first = '', ...others] = plainNew.includes(plainOld) ? plainNew.split(plainOld) : [];
+  const last = others.join(plainOld);
+  const isRun = old.startsWith(before) || before.startsWith(old); // "# " may become "## " in "### A"
   return (
-    (before !== '' && added.startsWith(before) && !old.startsWith(before.charAt(0))) || // "# " to "## " is fine in "### A"
+    (!isRun && added.startsWith(before)) ||
     (after !== '' && added.endsWith(after) && !old.endsWith(after)) ||
     (first !== '' && before.endsWith(first) && !old.startsWith(first)) ||
-    (last !== '' && after.startsWith(last) && !old.endsWith(last))
+    (last !== '' && after.startsWith(last))
   );
 }
 
