@@ -60,6 +60,7 @@ test('every letter outlives a reload, another view and a killed program, and a k
   await click('MCP');
   expect(await read(SERVER)).toBe('half-a-server');
   await click('Settings');
+  await click('Search');
   expect(await read(KEY)).toBe('a-key-that-nobody-saved');
 
   await open('chat', []);

@@ -1,4 +1,5 @@
 import { fireEvent, render, screen, within } from '@testing-library/react';
+import { Activity } from 'react';
 import { expect, test } from 'vitest';
 
 import { playBridge } from '../../../../tests/support/window/played-bridge';
@@ -51,4 +52,18 @@ test('managed models are counted apart, and need a provider of the person to add
   expect(screen.getByText('2 models')).toBeTruthy();
   expect(screen.getByText('1 managed model')).toBeTruthy();
   expect(screen.queryByRole('button', { name: 'Add Models' })).toBeNull();
+});
+
+test('the settings open on their first tab each time they are shown', async () => {
+  playBridge();
+  const view = (mode: 'visible' | 'hidden') => (
+    <Activity mode={mode}>
+      <SettingsView {...({ providers: [], models: [] } as unknown as SettingsPanelProps)} />
+    </Activity>
+  );
+  const { rerender } = render(view('visible'));
+  fireEvent.click(screen.getByRole('button', { name: 'Providers' }));
+  rerender(view('hidden'));
+  rerender(view('visible'));
+  expect(await screen.findByRole('heading', { level: 2, name: 'General Settings' })).toBeTruthy();
 });

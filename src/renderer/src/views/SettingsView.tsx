@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 
 import { SETTINGS_TABS, type SettingsPanelProps } from '../components/settings/settings-tabs';
 import { TabColumn } from '../components/settings/TabColumn';
@@ -13,6 +13,8 @@ const FORM_TABS = ['general', 'tts', 'image', 'search'];
 export function SettingsView(props: SettingsPanelProps) {
   const language = useLanguage();
   const [activeTab, setActiveTab] = useState(SETTINGS_TABS[0]!);
+  // Whenever the view is hidden, which keeps its state: the settings open on their first tab.
+  useEffect(() => () => setActiveTab(SETTINGS_TABS[0]!), []);
 
   return (
     <div className="flex h-full">
