@@ -12,10 +12,10 @@ import { backUp } from '../vault/files/back-up';
 import { changeText } from '../vault/files/change-text';
 import { digestOf, forgetSeen, hasSeen, rememberRead, rememberWritten } from '../vault/files/seen-files';
 import { makeFolder } from '../vault/files/vault-folder';
-import { findProperty, readBody, replaceBody } from '../vault/notes/frontmatter';
+import { findProperty, parseNewText, readBody, replaceBody } from '../vault/notes/frontmatter';
 import { indexNow, moveFile } from '../vault/notes/note-files';
 import { editProperties, newNote } from '../vault/notes/note-properties';
-import { addPropertiesOf } from '../vault/notes/update-frontmatter';
+import { addProperties } from '../vault/notes/update-frontmatter';
 import { writeNewNote } from '../vault/notes/write-new-note';
 import { canvasPath, getCanvasDir, readCanvasFile, writeCanvasFile } from './canvas-file';
 import { type CanvasNote, findNote, notePathFor, rememberNote } from './canvas-note';
@@ -104,7 +104,7 @@ export async function readCanvas(identifier: string, conversationId?: string): P
 }
 
 /** What counts as seen: properties at the beginning of a canvas become those of its note. */
-const withoutProperties = (content: string): string => readBody(content.trim()).trim();
+const withoutProperties = (content: string): string => parseNewText(content.trim()).body.trim();
 
 /** To be called once an agent has got the text of a canvas to read. */
 export const rememberCanvasRead = async ({ id, content }: CanvasRecord): Promise<void> =>
@@ -152,7 +152,8 @@ async function changeNote(path: string, { content, now, mayReplace }: NewText): 
     await mayReplace(readBody(text));
     await backUp(path);
     await indexNow(path);
-    const replaced = addPropertiesOf(content, replaceBody(text, readBody(content)));
+    const { frontmatter, body } = parseNewText(content);
+    const replaced = addProperties(frontmatter, replaceBody(text, body));
     const changed = findProperty(text, 'modified') ? editProperties(replaced, { modified: now }) : replaced;
     known = (await hasSeen(path)) ? changed : undefined;
     return changed;
@@ -192,7 +193,8 @@ export const publishCanvas = (
 async function saveAsNote(wanted: string, { meta, content }: CanvasRecord, now: string): Promise<string> {
   const { title, createdAt } = meta;
   const properties = { title, created: createdAt, modified: now, tags: ['ai-output'] };
-  const text = addPropertiesOf(content, newNote(properties, readBody(content)));
+  const { frontmatter, body } = parseNewText(content);
+  const text = addProperties(frontmatter, newNote(properties, body));
   makeFolder(dirname(wanted));
   const path = await writeNewNote(wanted, text);
   await rememberWritten(path, text);

@@ -220,6 +220,19 @@ test('properties at the beginning of a canvas are properties of its note, whose 
   expect(read('Tea.md')).toBe(byHand.replace('"mine"', '"mine", "green"'));
 });
 
+test('a letter between two horizontal rules stays a letter', async () => {
+  const letters = [
+    '---\n**Subject:** Cake\n\nDear Anna,\n\nthank you: it was good.\n\n---',
+    '---\nTo: Anna\nSee you at noon.\n---\nP.S. Bring a hat.',
+  ];
+  await create({ title: 'Letter', identifier: 'letter', conversationId: 'a', content: letters[0] });
+  await ask(IPC_CHANNELS.CANVAS_PUBLISH, 'letter');
+  const body = () => read('Letter.md').replace(/^---\n[^]*?\n---\n/, '');
+  expect(body()).toBe(letters[0]);
+  await call(by('a', updateCanvasTool), { identifier: 'letter', content: letters[1] });
+  expect(body()).toBe(letters[1]);
+});
+
 test('a canvas that other programs have stored without its conversation can be changed, and is not replaced', async () => {
   const args = { title: 'Plan', identifier: 'plan' };
   await create({ ...args, content: 'one' });

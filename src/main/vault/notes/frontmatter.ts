@@ -19,6 +19,15 @@ export function parseFrontmatter(raw: string): ParsedFrontmatter {
 }
 
 /**
+ * The same for a text that is to become a note. Models also put a letter between two horizontal rules, so there each line needs a
+ * name, or all of it is text.
+ */
+export function parseNewText(raw: string): ParsedFrontmatter {
+  const isText = splitEntries(splitNote(raw).properties).some(({ key = '' }) => !/^\p{L}/u.test(key));
+  return isText ? { frontmatter: {}, body: raw } : parseFrontmatter(raw);
+}
+
+/**
  * Serializes a new frontmatter block. To change an existing note, use `editFrontmatter`, which keeps what this simple
  * form cannot represent.
  */

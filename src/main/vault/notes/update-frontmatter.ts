@@ -7,10 +7,11 @@ import {
   editFrontmatter,
   findProperty,
   formatList,
+  type Frontmatter,
   type FrontmatterValues,
   parseFrontmatter,
 } from './frontmatter';
-import { readTags, tagsOf } from './note-tags';
+import { tagsOf } from './note-tags';
 import { quoteForYaml, toListItem } from './yaml-text';
 
 /** Sets properties of a note. Tags are added to those it has; null removes a property; undefined changes nothing. */
@@ -22,11 +23,12 @@ export async function updateFrontmatter(path: string, values: FrontmatterValues)
 }
 
 /** Gives a note the properties of another text. Those that it has stay, and tags are added to them. */
-export function addPropertiesOf(text: string, note: string): string {
-  const [{ frontmatter }, { frontmatter: own }] = [parseFrontmatter(text), parseFrontmatter(note)];
+export function addProperties(frontmatter: Frontmatter, note: string): string {
+  const own = parseFrontmatter(note).frontmatter;
   const missing = Object.entries(frontmatter).filter(([key]) => !Object.hasOwn(own, key));
-  if (missing.length + readTags(text).length === 0) return note;
-  return editFrontmatter(note, changesFor(note, { ...Object.fromEntries(missing), tags: readTags(text) }));
+  const tags = tagsOf(frontmatter.tags);
+  if (missing.length + tags.length === 0) return note;
+  return editFrontmatter(note, changesFor(note, { ...Object.fromEntries(missing), tags }));
 }
 
 function changesFor(raw: string, { tags, ...others }: FrontmatterValues): FrontmatterValues {
