@@ -14,6 +14,9 @@ test.each([
   ['read @2026-12-31', 'mention', '2026-12-31'],
   ['@plan and /wri', 'skill', 'wri'],
   ['see https://host/team /docs', 'skill', 'docs'],
+  ['(@plan', 'mention', 'plan'],
+  ['“/writing', 'skill', 'writing'],
+  ['compare ["@plan', 'mention', 'plan'],
 ])('%j triggers a %s with the query %j', (text, kind, query) => {
   expect(findTrigger(text)).toEqual({ kind, query });
 });
@@ -22,6 +25,8 @@ test.each([
   '',
   'hello',
   'yes/no',
+  '“yes”/"no"/maybe',
+  '(http://host',
   'café/',
   '12/30',
   'save it to ~/Desktop',

@@ -8,8 +8,11 @@ export interface Trigger {
 
 const TRIGGER_CHARACTERS = { skill: '/', mention: '@' } as const;
 
-/** At the start of a word; in Chinese, which has no blanks, one may begin behind each character. */
-const TRIGGER = /(?:^|[\s\p{Script=Han}\u3000-\u303f\uff01-\uff60])([/@])([^\s/@]*)$/u;
+/**
+ * At the start of a word, also behind an opening bracket or quote; in Chinese, which has no blanks, one may begin behind each
+ * character. A straight quote opens only where a word may begin.
+ */
+const TRIGGER = /(?:^|[\s\p{Ps}\p{Pi}\p{Script=Han}\u3000-\u303f\uff01-\uff60])["']?([/@])([^\s/@]*)$/u;
 /** So many characters before the caret hold any word that somebody types. */
 const MAX_LENGTH = 100;
 
