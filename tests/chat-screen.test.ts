@@ -540,14 +540,15 @@ test('a conversation has a goal once it has begun, and the person may pause it',
   await chat.send('Hello');
   await chat.shows('Hello', /Good morning/);
   expect(await canSetGoal()).toBe(true);
+  await chat.type('The ');
   await chat.click('Set a goal');
   await chat.page.keyboard.type('Sort the inbox');
   await chat.press('Enter');
   await chat.sees('Goes on with your next message');
   await chat.click('Pause');
   await chat.sees('Paused');
-  await chat.page.keyboard.type('The pile'); // the composer has the focus again
-  expect(await chat.draft()).toBe('The pile');
+  await chat.page.keyboard.type('pile'); // the composer has the focus again
+  expect(await chat.page.$eval('[role=textbox]', (editor) => editor.innerText)).toBe('The pile');
   await chat.click('New conversation');
   expect(await canSetGoal()).toBe(false);
 });

@@ -227,8 +227,10 @@ function SetGoal({
         onChange={(event) => change(event.target.value)}
         onKeyDown={(event) => {
           if (isComposing(event)) return;
-          if (event.key === 'Enter') void submit();
           if (event.key === 'Escape') close();
+          if (event.key !== 'Enter') return;
+          event.preventDefault(); // or the message below, which gets the focus, would get a new line
+          void submit();
         }}
       />
       <Button size="sm" className="h-7 text-xs" onClick={() => void submit()}>
