@@ -96,6 +96,33 @@ test('a conversation with more bytes than a gateway lets through is compacted, a
   expect(await app.api('sessionGetCompaction')).not.toBeNull();
 });
 
+test('a model that takes less than the settings say gets all of eight long notes, in parts', async () => {
+  const facts = 'αβγδεζηθικλμνξοπρστυφχψω'.split('');
+  const [paths, text] = [Array.from({ length: 8 }, (_, n) => `${n}.md`), 'It was quiet. '.repeat(1000)];
+  paths.forEach((path, n) =>
+    writeFileSync(join(vault, path), facts.slice(3 * n, 3 * n + 3).join(`\n${text}\n`)),
+  );
+  const talk = await startConversation(app);
+  const read = new Set<string>();
+  const left: Record<string, unknown>[] = paths.map((path) => ({ path }));
+  model.replyTo(/./, ({ body, system, messages }) => {
+    const request = JSON.stringify(body.messages);
+    if (request.length > 40_000) return { status: 400, body: 'The maximum context length is 10000 tokens' };
+    if (system.startsWith('你是一个对话摘要专家')) return 'The notes were read.';
+    for (const [fact] of request.matchAll(/[α-ω]/g)) read.add(fact);
+    const answered = messages.findLastIndex(({ role }) => role === 'assistant');
+    for (const { text: result } of messages.slice(answered + 1)) {
+      const [, line, character] = /从第 (\d+) 行第 (\d+) 个字符起/.exec(result) ?? [];
+      const path = /\[文件: (.*?)\]/.exec(result)?.[1];
+      if (path) left.push({ path, firstLine: Number(line), firstCharacter: Number(character) });
+    }
+    const toolCalls = left.splice(0, 8).map((args) => ({ name: 'read_note_content', args }));
+    return toolCalls.length > 0 ? { toolCalls } : 'All read.';
+  });
+  expect(await talk.say('What was it like?')).toBeUndefined();
+  expect([...read].toSorted()).toEqual(facts.toSorted());
+});
+
 test('a person can compact what a large model reads again after a question to a small one', async () => {
   const contextWindow = 20_000;
   const models = await app.api('getModels');

@@ -99,7 +99,10 @@ test.each(['a page that is loaded anew', 'a kill'])(
     if (event === 'a kill') {
       await chat.app.kill();
       await chat.app.restart();
-      await chat.shows(...told, 'How does it end?');
+      const [{ id } = { id: '' }] = await chat.app.api('conversationList');
+      const stored = await chat.app.api('conversationGet', id);
+      expect(stored?.messages).toHaveLength(5);
+      expect(stored?.messages.at(-1)?.parts).toMatchObject([{ text: 'How does it end?' }]);
     } else {
       await chat.page.reload();
       await expect.poll(chat.read).toHaveLength(5);

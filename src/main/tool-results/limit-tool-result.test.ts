@@ -4,9 +4,10 @@ import { join } from 'node:path';
 
 import { beforeEach, expect, test, vi } from 'vitest';
 
+import { textOfMessage, type ToolResultMessage } from '../../platform/llm';
 import { maxTokensOf } from '../model/token-cost';
 import { setVaultPath } from '../vault/current-vault';
-import { limitToolResult, maxResultTokens } from './limit-tool-result';
+import { halveResult, limitToolResult, maxResultTokens } from './limit-tool-result';
 
 let vault = '';
 beforeEach(() => {
@@ -63,4 +64,35 @@ test.each<[what: string, result: string]>([
 test('the results of one answer together leave room in the context window', () => {
   expect([maxResultTokens(1_000_000), maxResultTokens(32_000)]).toEqual([20_000, 16_000]);
   expect(maxResultTokens(8000, { callCount: 2, usedTokens: 7400 }) * 2).toBe(300);
+});
+
+const LONG = Array.from({ length: 3000 }, (_, index) => `line ${index + 1}`).join('\n');
+test.each<[what: string, toolName: string, text: string, details?: object]>([
+  ['a note', 'read_note_content', JSON.stringify({ content: LONG }), { file: 'Long.md' }],
+  ['an output', 'bash', JSON.stringify({ exitCode: 0, stdout: LONG, stderr: '' })],
+  ['a text without JSON', 'any', LONG],
+  ['many small rows', 'any', JSON.stringify({ rows: Array(900).fill({ path: 'a.md' }) })],
+  ['the report of a sub-agent', 'spawn_subagent', JSON.stringify({ results: [{ output: LONG }] })],
+])('%s can be cut to half until only the file is left that holds the whole', (_, toolName, text, details) => {
+  const content = [{ type: 'text' as const, text }];
+  let message: ToolResultMessage = {
+    role: 'toolResult',
+    toolCallId: 'c',
+    toolName,
+    content,
+    details,
+    isError: false,
+    timestamp: 0,
+  };
+  const sizes = [maxTokensOf(text)];
+  const files = new Set<string | undefined>();
+  for (let next = halveResult(message); next !== message; next = halveResult(message)) {
+    message = next;
+    const cut = textOfMessage(message);
+    sizes.push(maxTokensOf(cut));
+    files.add(/\[文件: (.*?)\]/.exec(cut)?.[1]);
+  }
+  expect(sizes.length).toBeLessThan(12);
+  expect(sizes.at(-1)).toBeLessThan(120);
+  expect([...files]).toEqual([details ? 'Long.md' : expect.stringMatching(/tool-results/)]);
 });

@@ -1,6 +1,7 @@
 import { resolve } from 'node:path';
 
-import type { AgentOptions } from '../../platform/agent';
+import type { AgentOptions, AgentToolResult } from '../../platform/agent';
+import { textOfMessage, type ToolResultMessage } from '../../platform/llm';
 import { endOf, startOf } from '../../shared/cut-text';
 import { isRecord, messageOf, numberOr, optionalText, parseRecord, tryTo } from '../../shared/values';
 import { quoteForShell } from '../bash/shell-syntax';
@@ -35,18 +36,35 @@ const MIN_EXCERPT_TOKENS = 60;
  */
 export const limitResultsFor =
   (contextWindow: number, usedTokens = 0): NonNullable<AgentOptions['limitResult']> =>
-  (result, { toolCallId, toolName, callCount }) => {
+  (result, { callCount, ...call }) => {
     const maxTokens = maxResultTokens(contextWindow, { callCount, usedTokens });
-    const details = isRecord(result.details) ? result.details : {};
-    const file = optionalText(details.file);
-    const [firstLine, firstCharacter] = [numberOr(details.firstLine, 1), numberOr(details.firstCharacter, 1)];
-    const source = { toolCallId, toolName, file, firstLine, firstCharacter };
-    const limit = (text: string) => limitToolResult(text, maxTokens, source);
-    const content = result.content.map((block) =>
-      block.type === 'text' ? { ...block, text: limit(block.text) } : block,
-    );
-    return { ...result, content };
+    return changeTexts(result, call, (text, source) => limitToolResult(text, maxTokens, source));
   };
+
+/** Cuts a result that a model does not take to half of its length. The same one when there is nothing left to cut. */
+export function halveResult(message: ToolResultMessage): ToolResultMessage {
+  const halved = changeTexts(message, message, (text, source) => {
+    const size = sizeOf(text);
+    const half = size > MIN_TOKENS ? cutToolResult(text, size / 2, source) : text;
+    return sizeOf(half) < size ? half : text;
+  });
+  return textOfMessage(halved) === textOfMessage(message) ? message : halved;
+}
+
+function changeTexts<Result extends AgentToolResult>(
+  result: Result,
+  { toolCallId, toolName }: Pick<ResultSource, 'toolCallId' | 'toolName'>,
+  change: (text: string, source: ResultSource) => string,
+): Result {
+  const details = isRecord(result.details) ? result.details : {};
+  const file = optionalText(details.file);
+  const [firstLine, firstCharacter] = [numberOr(details.firstLine, 1), numberOr(details.firstCharacter, 1)];
+  const source = { toolCallId, toolName, file, firstLine, firstCharacter };
+  const content = result.content.map((block) =>
+    block.type === 'text' ? { ...block, text: change(block.text, source) } : block,
+  );
+  return { ...result, content };
+}
 
 /**
  * The longest result in tokens, for an answer that calls `callCount` tools: together its results take half of the room that is
@@ -64,22 +82,30 @@ export function maxResultTokens(contextWindow: number, { callCount = 1, usedToke
 export function limitToolResult(result: string, maxTokens: number, source: ResultSource): string {
   if (sizeOf(result) <= maxTokens) return result;
   const share = source.toolName === REPORTING_TOOL ? 1 : CUT_SHARE;
-  const room = Math.max(maxTokens * share, Math.min(maxTokens, MIN_CUT_TOKENS));
+  return cutToolResult(result, Math.max(maxTokens * share, Math.min(maxTokens, MIN_CUT_TOKENS)), source);
+}
+
+function cutToolResult(result: string, room: number, source: ResultSource): string {
   const record = parseRecord(result);
   // Both fail for data that is nested thousands of levels deep.
   const shortened = record && tryTo(() => shortenTexts(record, room, source));
   if (shortened) return shortened;
   const text = (record && tryTo(() => JSON.stringify(record, null, 2))) ?? result;
-  const notice = noticeFor(text, source);
+  const [, known = optionalText(record?.fullResult), preview = text] = CUT_BEFORE.exec(text) ?? [];
+  const notice = known ?? noticeFor(text, source);
   if (room < NOTICE_TOKENS) return notice.split('\n').slice(0, 2).join('\n');
   const left = room - NOTICE_TOKENS;
   if (left < MIN_EXCERPT_TOKENS) return notice;
-  return `${notice}\n\n--- 预览 ---\n${excerptOf(text, left, source)}\n--- 预览结束 ---`;
+  return `${notice}\n\n--- 预览 ---\n${excerptOf(preview, left, source)}\n--- 预览结束 ---`;
 }
+
+/** A result that was cut before. When it is cut once more, it goes on naming the file that holds the whole. */
+const CUT_BEFORE =
+  /^(\[输出过大已持久化: .*\n\[文件: .*(?:\n\[.*){0,2})(?:\n\n--- 预览 ---\n([^]*)\n--- 预览结束 ---)?$/;
 
 /** Cuts only the long texts of a JSON result. Undefined when its length has another reason, such as many rows. */
 function shortenTexts(
-  record: Record<string, unknown>,
+  { fullResult: known, ...record }: Record<string, unknown>,
   maxTokens: number,
   source: ResultSource,
 ): string | undefined {
@@ -102,7 +128,7 @@ function shortenTexts(
   const [only] = whole.keys();
   if (only === undefined) return undefined;
   const headed = [...whole].map(([text, path]) => `==> ${path} <==\n${text}`);
-  const fullResult = noticeFor(whole.size === 1 ? only : headed.join('\n\n'), source);
+  const fullResult = known ?? noticeFor(whole.size === 1 ? only : headed.join('\n\n'), source);
   return JSON.stringify({ ...(shortened as object), fullResult });
 }
 

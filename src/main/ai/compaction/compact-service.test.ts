@@ -234,15 +234,19 @@ test('the transcript holds rules and answers whole, and says what was stopped', 
 });
 
 test('an order that was stopped is not passed on as the newest wish', async () => {
+  const newest = async () =>
+    (await service.compact(undefined, { afterOverflow: true })).summary.split('\n').at(-1);
+  const read = (id: string) => {
+    session.appendAssistantMessage([{ type: 'toolCall', id, name: 'read' }]);
+    session.appendToolResult(id, 'read', 'x'.repeat(200_000));
+  };
+  endpoint.replyTo(SUMMARISER, 'They read.');
   session.appendUserMessage('Empty the drafts');
-  for (let n = 0; n < 4; n++)
-    session.appendAssistantMessage([{ type: 'toolCall', id: `c${n}`, name: 'read' }]);
-  session.appendToolResult('c3', 'read', 'x'.repeat(200_000));
-  const newest = async (isWorking: boolean) =>
-    (await service.compact(undefined, { afterOverflow: true, isWorking })).summary.split('\n').at(-1);
-  expect(await newest(false)).toBe('(stopped)');
-  session.appendToolResult('c4', 'read', 'x'.repeat(200_000));
-  expect(await newest(true)).toBe('Empty the drafts');
+  read('c1');
+  read('c2');
+  expect(await newest()).toBe('Empty the drafts');
+  session.appendUserMessage('How are you?');
+  expect(await newest()).toBe('They read.');
 });
 
 test('a summary that a filter declines is written without the questions that have no answer', async () => {

@@ -27,8 +27,6 @@ export interface CompactOptions {
   afterOverflow?: boolean;
   /** The model of the conversation, which writes the summary where no secondary model is set, or where that fails. */
   chatModel?: ModelSetting;
-  /** Whether the agent is at work on the newest question, which otherwise has been answered or stopped. */
-  isWorking?: boolean;
   /** Additional instructions for the summary. */
   instructions?: string;
   signal?: AbortSignal;
@@ -103,7 +101,7 @@ export class CompactService {
     options: CompactOptions,
   ): Promise<CompactResult> {
     const totalEntries = session.getEntries().length;
-    const { instructions, signal, patienceMs, chatModel, isWorking = false, afterOverflow, force } = options;
+    const { instructions, signal, patienceMs, chatModel, afterOverflow, force } = options;
     const model = this.getSecondaryModel(chatModel);
     if (!model) throw errorOf(FAILURES.noModelToCompact);
     const cut = this.findCut(session, model, options);
@@ -111,7 +109,7 @@ export class CompactService {
 
     const { toCompact, firstKeptEntryId } = cut;
     const kept = session.getEntry(firstKeptEntryId);
-    const isGoingOn = kept?.type === 'message' ? kept.message.role !== 'user' : isWorking;
+    const isGoingOn = kept?.type === 'message' && kept.message.role !== 'user';
     const history = { session, entries: this.entriesOf(session), cut, isGoingOn };
     const summarizeWith = (writer: ModelSetting) => {
       const contextWindow = this.getContextWindow(writer.modelId, writer.providerId);

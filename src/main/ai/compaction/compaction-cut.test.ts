@@ -62,8 +62,9 @@ test('without a threshold, the window decides', () => {
 test.each<[name: string, conversation: string, cut: string | undefined]>([
   ['a long conversation', 'u50k a50k u1k a1k u1k', 'm2'],
   ['a short one in a small window', 'u2k a2k u1k a u', 'm2'],
-  ['one endless piece of work', 'u a20k r20k a r1k a r1k', 'm3'],
+  ['one endless piece of work, but for what the model has not read', 'u a20k r20k a r1k a r r9k', 'm5'],
   ['one message that is too long by itself', 'u200k u', 'm1'],
+  ['results that are too long by themselves', 'u a r9k r9k', undefined],
   ['a question that the model has just refused for its length', 'u200k', undefined],
   ['what an earlier compaction has left', 'u50k a50k u4k a c2 u', 'm4'],
   ['a conversation that cannot be the reason', 'u a u', undefined],

@@ -31,7 +31,7 @@ export function findCutPoint(
   limits: CutLimits,
   { force = false } = {},
 ): CutPoint | undefined {
-  const messages = historyOf(entries);
+  const messages = entries.filter(isMessageEntry);
   const sizes = messages.map(({ message }) => estimateMessageTokens(message));
   const { threshold, contextWindow } = limits;
   const minimum = Math.ceil(
@@ -59,18 +59,21 @@ export function findCutPoint(
 }
 
 /**
- * Finds the cut point after a context overflow error, when the token estimate was too low. Keeps at most half of the
- * history, so that repeated compactions always terminate; a single message that is too long is compacted as well.
- * Undefined when the history is too short to be the cause.
+ * Finds the cut point where the history of a small window is full, or the model has refused a call for its length. What the model
+ * has not read yet always stays, and all older messages make way for the results of its last calls. Otherwise at most half of the
+ * history stays, so that repeated compactions always terminate; a single message that is too long is compacted as well. Undefined
+ * when the history is too short to be the cause.
  */
 export function findCutAfterOverflow(
   entries: readonly SessionEntry[],
   limits: CutLimits,
 ): CutPoint | undefined {
   const messages = entries.filter(isMessageEntry);
-  const sizes = historyOf(entries).map(({ message }) => estimateMessageTokens(message));
+  const unread = findUnread(messages);
+  const sizes = messages.slice(0, unread).map(({ message }) => estimateMessageTokens(message));
   const history = sum(sizes.slice(countCompacted(entries)));
   if (history < KEEP_RECENT_MIN_TOKENS) return undefined;
+  if (messages[unread]?.message.role === 'assistant') return cutAt(messages, unread);
 
   const room = Math.min(tokensToKeep(limits), history / 2);
   let recent = 0;
@@ -81,10 +84,13 @@ export function findCutAfterOverflow(
   return cutAt(messages, cut ?? messages.length);
 }
 
-/** The messages without a new question, on which no work was done: that stays in any case. */
-function historyOf(entries: readonly SessionEntry[]): SessionMessageEntry[] {
-  const messages = entries.filter(isMessageEntry);
-  return messages.at(-1)?.message.role === 'user' ? messages.slice(0, -1) : messages;
+/** Where that begins which the model has not read yet: a question on which no work was done, or its last calls with their results. */
+function findUnread(messages: readonly SessionMessageEntry[]): number {
+  const last = messages.at(-1)?.message.role;
+  if (last === 'user') return messages.length - 1;
+  return last === 'toolResult'
+    ? messages.findLastIndex(({ message }) => message.role === 'assistant')
+    : messages.length;
 }
 
 const tokensToKeep = ({ threshold, contextWindow }: CutLimits): number =>

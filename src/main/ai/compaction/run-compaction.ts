@@ -48,17 +48,16 @@ export class RunCompaction {
 
   /**
    * Compacts when a call of that many tokens would be too long; infinite after the model has refused one. Returns true when the
-   * history has to be built again. Rejects when the summary fails and the call does not fit without it. `isWorking` is false
-   * before the agent begins, and once it has answered.
+   * history has to be built again. Rejects when the summary fails and the call does not fit without it.
    */
-  async makeRoomFor(tokens: number, { isWorking = true } = {}): Promise<boolean> {
+  async makeRoomFor(tokens: number): Promise<boolean> {
     const { model, signal, getPatienceMs } = this.run;
     if (signal.aborted || (this.isFutile && tokens < Infinity)) return false;
     const contextWindow = this.service.getContextWindow(model.modelId, model.providerId);
     // The history of a small window is too short for an ordinary compaction.
     const isOrdinary =
       tokens < Infinity && this.service.shouldAutoCompact(tokens, model.modelId, model.providerId);
-    const options = { afterOverflow: !isOrdinary, isWorking, chatModel: model };
+    const options = { afterOverflow: !isOrdinary, chatModel: model };
     const isFull = tokens >= contextWindow * CONTEXT_WINDOW_USAGE_CAP;
     if (!isOrdinary && !(isFull && this.service.canCompact(options))) return false;
     try {

@@ -1,4 +1,3 @@
-import { STOPPED } from '../../../platform/llm';
 import type { SessionEntry, SessionMessageEntry } from '../../../platform/session-files';
 import { leaveOutMiddle } from '../../../shared/cut-text';
 import { QUOTE_HEADING } from '../../../shared/types/compaction';
@@ -6,7 +5,7 @@ import { log } from '../../logging/logger';
 import { isDeclined } from '../../model/declined-content';
 import { estimateTokens } from '../../model/token-estimation';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
-import { findUnanswered, isFinalAnswer } from '../context/unanswered-questions';
+import { findUnanswered } from '../context/unanswered-questions';
 import { countCompacted, type CutPoint } from './compaction-cut';
 import { maxTranscriptTokens, summarize, type SummaryRequest } from './compaction-summary';
 import { extractTextFromEntry, isMessageEntry, serializeEntries } from './compaction-transcript';
@@ -43,23 +42,23 @@ export async function summarizeHistory(
   }
 }
 
+/** Goes on from the newest summary, if there is one. */
 async function summarizeEntries(
   toCompact: readonly SessionMessageEntry[],
   { session, entries, isGoingOn }: CompactedHistory,
   request: SummaryRequest,
 ): Promise<{ text: string; tokensBefore: number }> {
-  const room = maxTranscriptTokens(request);
-  const sent = session.getSentFiles();
-  const transcriptOf = (some: readonly SessionMessageEntry[]) =>
-    serializeEntries(some, { sent, maxQuestionTokens: room * MAX_QUESTION_SHARE, isGoingOn });
-  const transcript = transcriptOf(toCompact);
-  const tokensBefore = estimateTokens(transcript.join('\n\n'));
-  if (tokensBefore <= room) return { text: await summarize(transcript, request), tokensBefore };
-
-  // Too long for the summary model: extends the newest summary, if there is one, by what came after it.
   const known = new Set(entries.filter(isMessageEntry).slice(0, countCompacted(entries)));
-  const rest = transcriptOf(toCompact.filter((entry) => !known.has(entry)));
-  return { text: await summarize(rest, request, newestSummary(entries)), tokensBefore };
+  const transcript = serializeEntries(
+    toCompact.filter((entry) => !known.has(entry)),
+    {
+      sent: session.getSentFiles(),
+      maxQuestionTokens: maxTranscriptTokens(request) * MAX_QUESTION_SHARE,
+      isGoingOn,
+    },
+  );
+  const text = await summarize(transcript, request, newestSummary(entries));
+  return { text, tokensBefore: estimateTokens(transcript.join('\n\n')) };
 }
 
 function newestSummary(entries: readonly SessionEntry[]): string {
@@ -69,20 +68,15 @@ function newestSummary(entries: readonly SessionEntry[]): string {
 }
 
 /**
- * The newest question, if it is replaced, for the end of the summary, which may lose details of the task that the agent is
- * working on. One that has an answer is left out, and one that was stopped is marked: the model would obey it again.
+ * The newest question, if it is replaced while the agent is at work on it: the summary may lose details of the task. Any other one
+ * is left out, because the model would obey it again.
  */
 export function quoteNewestQuestion(
-  { session, cut, isGoingOn }: CompactedHistory,
+  { entries, cut, isGoingOn }: CompactedHistory,
   maxTokens: number,
 ): string {
-  const messages = session.getEntries().filter(isMessageEntry);
-  const asked = messages.findLastIndex(({ message }) => message.role === 'user');
-  const newest = messages[asked];
-  if (!newest || !cut.toCompact.some(({ id }) => id === newest.id)) return '';
-  const isAnswered = messages.slice(asked).some(({ message }) => isFinalAnswer(message));
-  if (isAnswered && !isGoingOn) return '';
+  const newest = entries.filter(isMessageEntry).findLast(({ message }) => message.role === 'user');
+  if (!newest || !isGoingOn || !cut.toCompact.includes(newest)) return '';
   const question = extractTextFromEntry(newest);
-  const quote = estimateTokens(question) > maxTokens ? leaveOutMiddle(question) : question;
-  return QUOTE_HEADING + quote + (isGoingOn ? '' : `\n\n${STOPPED}`);
+  return QUOTE_HEADING + (estimateTokens(question) > maxTokens ? leaveOutMiddle(question) : question);
 }

@@ -106,7 +106,7 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
     followAgent(agent, chat, live, work);
     await letWork(chat, agent, request.question, work);
     // The answer is complete: a compaction that fails now is a notice in the window, not an error of the answer.
-    await compaction.makeRoomFor(countNextRequest(agent.state), { isWorking: false }).catch(() => {});
+    await compaction.makeRoomFor(countNextRequest(agent.state)).catch(() => {});
   } catch (error) {
     live.end('error');
     trace?.fail(error);
@@ -203,8 +203,7 @@ async function addHistory(
   const expected = lastTokens
     ? lastTokens + questionTokens
     : estimateMessagesTokens(state.messages) + overheadTokens;
-  if (await compaction.makeRoomFor(expected, { isWorking: false }))
-    state.messages = await compaction.buildHistory();
+  if (await compaction.makeRoomFor(expected)) state.messages = await compaction.buildHistory();
   return compaction;
 }
 

@@ -16,6 +16,7 @@ import {
   estimateSystemOverhead,
 } from '../../model/token-estimation';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
+import { halveResult } from '../../tool-results/limit-tool-result';
 import type { RunCompaction } from '../compaction/run-compaction';
 
 interface CompactedRun {
@@ -29,7 +30,8 @@ interface CompactedRun {
 
 /**
  * Makes room for the calls of a run: when one would be too long, by our count or because the model refuses it, a summary takes
- * the place of the older messages, and the same call goes out.
+ * the place of what the model has read, and the same call goes out. If that is not enough, the results that are new to the model
+ * are cut to half until it takes them. It can read on by itself.
  */
 export function withRoom(stream: AgentOptions['stream'], run: CompactedRun): AgentOptions['stream'] {
   return async function* (model, context, options) {
@@ -40,15 +42,15 @@ export function withRoom(stream: AgentOptions['stream'], run: CompactedRun): Age
       state.messages = withOwnWork(await run.compaction.buildHistory(), state.messages, run);
       return true;
     };
-    const call = async function* (canCompact: boolean): AsyncGenerator<AnswerEvent> {
+    const call = async function* (): AsyncGenerator<AnswerEvent> {
       const messages = [...state.messages, ...reminder];
       for await (const event of stream(model, { ...context, messages }, options)) {
         if (event.type === 'done') {
           const { message } = event;
           if (isTooLong(message)) {
-            const isAgain = canCompact && (await makeRoomFor(Infinity));
+            const isShorter = (await makeRoomFor(Infinity)) || halveNewResults(state);
             // A call that was stopped meanwhile ends as stopped, not as too long.
-            if (isAgain || options?.signal?.aborted) return yield* call(false);
+            if (isShorter || options?.signal?.aborted) return yield* call();
             message.errorMessage = nameLongest(message.errorMessage, state, run.question);
           }
           run.compaction.noteAnswer(message.usage?.input);
@@ -58,8 +60,18 @@ export function withRoom(stream: AgentOptions['stream'], run: CompactedRun): Age
     };
     const isFirst = state.messages.at(-1)?.content === run.question; // room for it was made before
     if (!isFirst) await makeRoomFor(countNextRequest(state));
-    yield* call(true);
+    yield* call();
   };
+}
+
+/** Returns whether there was anything to cut. */
+function halveNewResults(state: AgentState): boolean {
+  const before = state.messages;
+  const answer = before.findLastIndex(({ role }) => role === 'assistant');
+  state.messages = before.map((message, index) =>
+    index > answer && message.role === 'toolResult' ? halveResult(message) : message,
+  );
+  return state.messages.some((message, index) => message !== before[index]);
 }
 
 const isTooLong = ({ content, errorMessage }: AssistantMessage): boolean =>
