@@ -32,6 +32,16 @@ test.each([
     },
   ],
   [
+    'an axis below lines begins with its first number',
+    { xAxis: {}, yAxis: {}, series: [{ type: 'line', data: [[2020, 1]] }] },
+    { option: { xAxis: [{ scale: true }] } },
+  ],
+  [
+    'an axis below bars begins with 0',
+    { xAxis: {}, yAxis: { data: ['May'] }, series: [bars, { type: 'line' }] },
+    { option: { xAxis: [{ scale: false }] } },
+  ],
+  [
     'a ring fills the chart, and stays as thick as it was',
     { legend: {}, series: [pie] },
     { option: { series: [{ center: ['50%', '50%'], radius: ['34%', '68%'], bottom: 32 }] } },

@@ -52,6 +52,8 @@ function placeParts(chart: Part): Part {
   };
 }
 
+const isBar = ({ type }: Part): boolean => /bar$/i.test(String(type));
+
 const placeAxes = (chart: Part, series: Part[], bottom: number): Part => ({
   grid: {
     top: chart.toolbox ? 36 : 20,
@@ -60,7 +62,8 @@ const placeAxes = (chart: Part, series: Part[], bottom: number): Part => ({
     bottom,
     outerBoundsMode: 'same', // the names of the axes lie within, too
   },
-  xAxis: listOf(chart.xAxis).map(nameBelow),
+  // Years would be one upright line far from 0, where only bars have to begin.
+  xAxis: listOf(chart.xAxis).map((axis) => ({ scale: !series.some(isBar), ...nameBelow(axis) })),
   yAxis: listOf(chart.yAxis).map(nameBeside),
 });
 
