@@ -29,6 +29,7 @@ const PICTURE = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 9"><rect
 
 test('a chart that would stop the window is not drawn', async () => {
   const chat = await openChatScreen();
+  chat.page.setDefaultTimeout(30_000); // a trial may take ten seconds
   // As it is written it fails at once, but the window leaves out a legend without names.
   chat.model.reply(answer({ legend: { selector: [null] }, series: [endless] }));
   await chat.send('How much sun?');

@@ -11,7 +11,7 @@ export interface ChartTrial {
   pixelRatio: number;
 }
 
-const TIMEOUT_MS = 2000;
+const TIMEOUT_MS = 10_000;
 
 const trials = makeTimedWorker<string>(
   () => new Worker(new URL('./chart-trial-worker.ts', import.meta.url), { type: 'module' }),
