@@ -13,6 +13,7 @@ export async function requireSeen(path: string): Promise<void> {
   const vault = getVaultPath();
   const isForTool = safeJoinVault(vault, path) !== undefined && (await isReadable(path));
   if (!isForTool) await rememberRead(path); // or the agent could never write it
-  const how = ` with ${isForTool ? 'read_note_content' : 'bash'}: ${pathForTools(vault, path)}`;
+  // Small models read the log of a task and then repeat their call, with only the new entry.
+  const how = ` with ${isForTool ? 'read_note_content' : 'bash'}, and keep what is to stay: ${pathForTools(vault, path)}`;
   throw errorOf(FAILURES.notSeen, { how });
 }
