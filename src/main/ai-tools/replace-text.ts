@@ -18,7 +18,6 @@ type Replaced =
 const NOT_THERE = 'Make sure the exact text exists. Check whitespace and indentation.';
 const MORE_CONTEXT = 'Provide more surrounding context to make it unique, or set replace_all to true';
 const WHOLE_LINE = 'Send the whole line in both old_string and new_string.';
-const FIRST_BACK = 'First change new_string back to old_string with replace_all, then repeat this call.';
 
 /**
  * Replaces a text at its only place, or with `replace_all` exactly this text at each of its places. Models write quotes, dashes and
@@ -45,8 +44,7 @@ export function replaceText(text: string, edit: Edit): Replaced {
   const doubled = places.filter((place) => repeatsLine(text, place, edit));
   if (doubled.length > 0) {
     const error = textOf(FAILURES.textStandsThere);
-    const hint = replace_all && new_string.includes(old_string) ? FIRST_BACK : WHOLE_LINE;
-    return { error, hint, places: showPlaces(text, doubled, find) };
+    return { error, hint: WHOLE_LINE, places: showPlaces(text, doubled, find) };
   }
   const edited = places.map((place, index) => {
     const between = text.slice(places[index - 1]?.end ?? 0, place.start);
