@@ -17,6 +17,8 @@ export interface ResultSource {
   /** Where in that file the text begins, if not at its start. */
   firstLine?: number;
   firstCharacter?: number;
+  /** What the model was told of the whole text when this was cut before. */
+  notice?: string;
 }
 
 const IN_VAULT = ['.marigrove', 'tool-results'];

@@ -3,7 +3,7 @@ import { resolve } from 'node:path';
 import type { AgentOptions, AgentToolResult } from '../../platform/agent';
 import { textOfMessage, type ToolResultMessage } from '../../platform/llm';
 import { endOf, startOf } from '../../shared/cut-text';
-import { isRecord, messageOf, numberOr, optionalText, parseRecord, tryTo } from '../../shared/values';
+import { isRecord, messageOf, numberOr, optionalText, parseRecord, textOr, tryTo } from '../../shared/values';
 import { quoteForShell } from '../bash/shell-syntax';
 import { log } from '../logging/logger';
 import { lengthWithin, maxTokensOf } from '../model/token-cost';
@@ -45,10 +45,23 @@ export const limitResultsFor =
 export function halveResult(message: ToolResultMessage): ToolResultMessage {
   const halved = changeTexts(message, message, (text, source) => {
     const size = sizeOf(text);
-    const half = size > MIN_TOKENS ? cutToolResult(text, size / 2, source) : text;
+    const { rest, notice } = takeNotice(text);
+    const half = size > MIN_TOKENS ? cutToolResult(rest, size / 2, { ...source, notice }) : text;
     return sizeOf(half) < size ? half : text;
   });
   return textOfMessage(halved) === textOfMessage(message) ? message : halved;
+}
+
+const CUT_BEFORE =
+  /^(\[输出过大已持久化: .*\n\[文件: .*(?:\n\[.*){0,2})(?:\n\n--- 预览 ---\n([^]*)\n--- 预览结束 ---)?$/;
+
+/** A result without the notice of an earlier cut, which names the file that holds the whole. */
+function takeNotice(result: string): { rest: string; notice?: string } {
+  const { fullResult, ...others } = parseRecord(result) ?? {};
+  const [, told] = CUT_BEFORE.exec(textOr(fullResult, '')) ?? [];
+  if (told) return { rest: JSON.stringify(others), notice: told };
+  const [, notice, rest = result] = CUT_BEFORE.exec(result) ?? [];
+  return { rest, notice };
 }
 
 function changeTexts<Result extends AgentToolResult>(
@@ -91,21 +104,16 @@ function cutToolResult(result: string, room: number, source: ResultSource): stri
   const shortened = record && tryTo(() => shortenTexts(record, room, source));
   if (shortened) return shortened;
   const text = (record && tryTo(() => JSON.stringify(record, null, 2))) ?? result;
-  const [, known = optionalText(record?.fullResult), preview = text] = CUT_BEFORE.exec(text) ?? [];
-  const notice = known ?? noticeFor(text, source);
+  const notice = noticeFor(text, source);
   if (room < NOTICE_TOKENS) return notice.split('\n').slice(0, 2).join('\n');
   const left = room - NOTICE_TOKENS;
   if (left < MIN_EXCERPT_TOKENS) return notice;
-  return `${notice}\n\n--- 预览 ---\n${excerptOf(preview, left, source)}\n--- 预览结束 ---`;
+  return `${notice}\n\n--- 预览 ---\n${excerptOf(text, left, source)}\n--- 预览结束 ---`;
 }
-
-/** A result that was cut before. When it is cut once more, it goes on naming the file that holds the whole. */
-const CUT_BEFORE =
-  /^(\[输出过大已持久化: .*\n\[文件: .*(?:\n\[.*){0,2})(?:\n\n--- 预览 ---\n([^]*)\n--- 预览结束 ---)?$/;
 
 /** Cuts only the long texts of a JSON result. Undefined when its length has another reason, such as many rows. */
 function shortenTexts(
-  { fullResult: known, ...record }: Record<string, unknown>,
+  record: Record<string, unknown>,
   maxTokens: number,
   source: ResultSource,
 ): string | undefined {
@@ -128,7 +136,7 @@ function shortenTexts(
   const [only] = whole.keys();
   if (only === undefined) return undefined;
   const headed = [...whole].map(([text, path]) => `==> ${path} <==\n${text}`);
-  const fullResult = known ?? noticeFor(whole.size === 1 ? only : headed.join('\n\n'), source);
+  const fullResult = noticeFor(whole.size === 1 ? only : headed.join('\n\n'), source);
   return JSON.stringify({ ...(shortened as object), fullResult });
 }
 
@@ -191,6 +199,7 @@ function excerptOf(
 
 /** Stores the whole text and tells the model how to read it. */
 function noticeFor(text: string, source: ResultSource): string {
+  if (source.notice) return source.notice;
   const size = `${inKB(text)}, ${countLines(text)} 行`;
   try {
     const path = source.file ?? keepResult(text, source);

@@ -104,7 +104,7 @@ export async function runAgentChat(chat: AgentChat): Promise<void> {
     const agent = createAgent(chat, request, compaction, work);
     traceAgent(agent, trace, () => describeCall(agent));
     followAgent(agent, chat, live, work);
-    await letWork(chat, agent, request.question, work);
+    await promptAgent(chat, agent, request.question, work);
     // The answer is complete: a compaction that fails now is a notice in the window, not an error of the answer.
     await compaction.makeRoomFor(countNextRequest(agent.state)).catch(() => {});
   } catch (error) {
@@ -252,7 +252,7 @@ function createAgent(
 }
 
 /** The agent answers the question, and then goes on with the goal of the conversation. */
-async function letWork(
+async function promptAgent(
   { run, sender, session, config, onAnswered }: AgentChat,
   agent: Agent,
   question: UserMessage['content'],

@@ -42,15 +42,15 @@ export function withRoom(stream: AgentOptions['stream'], run: CompactedRun): Age
       state.messages = withOwnWork(await run.compaction.buildHistory(), state.messages, run);
       return true;
     };
-    const call = async function* (): AsyncGenerator<AnswerEvent> {
+    const call = async function* (canCompact: boolean): AsyncGenerator<AnswerEvent> {
       const messages = [...state.messages, ...reminder];
       for await (const event of stream(model, { ...context, messages }, options)) {
         if (event.type === 'done') {
           const { message } = event;
           if (isTooLong(message)) {
-            const isShorter = (await makeRoomFor(Infinity)) || halveNewResults(state);
+            const isShorter = (canCompact && (await makeRoomFor(Infinity))) || halveNewResults(state);
             // A call that was stopped meanwhile ends as stopped, not as too long.
-            if (isShorter || options?.signal?.aborted) return yield* call();
+            if (isShorter || options?.signal?.aborted) return yield* call(false);
             message.errorMessage = nameLongest(message.errorMessage, state, run.question);
           }
           run.compaction.noteAnswer(message.usage?.input);
@@ -60,7 +60,7 @@ export function withRoom(stream: AgentOptions['stream'], run: CompactedRun): Age
     };
     const isFirst = state.messages.at(-1)?.content === run.question; // room for it was made before
     if (!isFirst) await makeRoomFor(countNextRequest(state));
-    yield* call();
+    yield* call(true);
   };
 }
 
