@@ -1,6 +1,7 @@
 import Database from 'better-sqlite3';
 
 import { openWithLog } from '../../../platform/files';
+import { VOWEL_SIGNS } from './text-search';
 
 export type NoteDatabase = Database.Database;
 
@@ -37,7 +38,6 @@ CREATE TABLE IF NOT EXISTS note_links (
   target TEXT NOT NULL,
   PRIMARY KEY (source, target)
 );
-CREATE VIRTUAL TABLE IF NOT EXISTS notes_fts USING fts5(path, name, content, tokenize='unicode61');
 CREATE TABLE IF NOT EXISTS meta (key TEXT PRIMARY KEY, value TEXT);
 CREATE TABLE IF NOT EXISTS note_moves (
   number INTEGER PRIMARY KEY AUTOINCREMENT,
@@ -69,7 +69,7 @@ export function openNoteDatabase(path: string): NoteDatabase {
     db.transaction(() => {
       db.exec(SCHEMA);
       addDisplayColumns(db);
-      alignTextRowIds(db);
+      createTextIndex(db);
       if (!db.prepare('SELECT 1 FROM notes LIMIT 1').get()) markRulesApplied(db);
     })();
   } catch (error) {
@@ -88,7 +88,7 @@ export function writeMeta(db: NoteDatabase, key: string, value: string): void {
 
 /**
  * Raise this when tags, links, dates or other figures are read from the notes by new rules: the next sync reads all notes
- * again, and writes the texts anew of those with a title.
+ * again, and keeps the text index.
  */
 const RULES = '7';
 
@@ -105,18 +105,21 @@ function addDisplayColumns(db: NoteDatabase): void {
   writeMeta(db, 'need_meta_rescan', '1');
 }
 
+/** Change this when the text index changes: the next sync then builds it anew. */
+const TEXT_ROWS = 'by note, letters apart';
+
 /**
- * Migration: a row of the text index has the same rowid as its note, because a lookup by path would scan all text. In
- * an older index the rowids are arbitrary, so its text index is rebuilt.
+ * The columns "path" and "name" are for joins; "path_words" is searched, where a word counts as ten in the text. A row has the
+ * same rowid as its note, because a lookup by path would scan all text.
  */
-function alignTextRowIds(db: NoteDatabase): void {
-  if (readMeta(db, 'text_rows') === 'by note') return;
-  if (db.prepare('SELECT 1 FROM notes LIMIT 1').get()) {
-    db.exec(`
-      DROP TABLE notes_fts;
-      CREATE VIRTUAL TABLE notes_fts USING fts5(path, name, content, tokenize='unicode61');
-    `);
-    writeMeta(db, 'need_meta_rescan', '1');
-  }
-  writeMeta(db, 'text_rows', 'by note');
+function createTextIndex(db: NoteDatabase): void {
+  if (readMeta(db, 'text_rows') === TEXT_ROWS) return;
+  db.exec(`
+    DROP TABLE IF EXISTS notes_fts;
+    CREATE VIRTUAL TABLE notes_fts
+      USING fts5(path, name, content, path_words, tokenize='unicode61 tokenchars ${VOWEL_SIGNS}');
+    INSERT INTO notes_fts (notes_fts, rank) VALUES ('rank', 'bm25(0, 0, 1, 10)');
+  `);
+  if (db.prepare('SELECT 1 FROM notes LIMIT 1').get()) writeMeta(db, 'need_meta_rescan', '1');
+  writeMeta(db, 'text_rows', TEXT_ROWS);
 }

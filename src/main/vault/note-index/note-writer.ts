@@ -3,6 +3,7 @@ import { isOtherText } from '../../../shared/is-other-text';
 import { startStopwatch, type Stopwatch } from '../../../shared/stopwatch';
 import type { NoteDatabase } from './database';
 import { INDEXED_VERSION, type IndexedNote } from './read-note';
+import { withGaps } from './text-search';
 
 const COLUMNS = [
   'path',
@@ -117,7 +118,7 @@ export function createNoteWriter(db: NoteDatabase): NoteWriter {
     )
     .pluck();
   const putText = db.prepare(
-    'INSERT OR REPLACE INTO notes_fts (rowid, path, name, content) VALUES (?, ?, ?, ?)',
+    'INSERT OR REPLACE INTO notes_fts (rowid, path, name, content, path_words) VALUES (?, ?, ?, ?, ?)',
   );
   const putTags = createListWriter(db, 'note_tags', 'path', 'tag');
   const putLinks = createListWriter(db, 'note_links', 'source', 'target');
@@ -189,7 +190,8 @@ export function createNoteWriter(db: NoteDatabase): NoteWriter {
   const write = (notes: IndexedNote[], keepsText: (note: IndexedNote) => boolean = () => false) => {
     const numbers = notes.map(putRows);
     for (const [index, note] of notes.entries()) {
-      if (!keepsText(note)) putText.run(numbers[index], note.row.path, note.row.name, note.text);
+      const { path, name } = note.row;
+      if (!keepsText(note)) putText.run(numbers[index], path, name, note.text, withGaps(path));
     }
   };
   const remove = (path: string) => {

@@ -11,10 +11,12 @@ const NOTES: Record<string, string> = {
   'garden.md': '今天整理知识管理的笔记，还有花园计划。',
   'mixed.md': 'The plan: 知识库 and more',
   'english.md': 'A plan without any of that, 100% sure',
-  'japanese.md': 'きょうはラーメンをたべました',
-  'thai.md': 'วันนี้ฉันปลูกมะเขือเทศในสวน',
+  'code.md': '用React写代码',
+  'japanese.md': 'きょうはラーメン2はいをたべました',
+  'thai.md': 'วันนี้ฉันกินมะเขือเทศในสวน',
   'korean.md': '토마토를 심었다',
   '观鸟.md': 'Cranes at the lake',
+  'lake.md': '观鸟，观鸟。Lake, lake',
   [`${'ガラス'.normalize('NFD')}.md`]: '',
 };
 for (let n = 0; n < 300; n++) NOTES[`many/${n}.md`] = 'filler';
@@ -80,20 +82,26 @@ test.each([
   ['f.notes_fts', '花园 OR 知识库', 'mixed garden'],
   ['notes_fts', 'content:花园 OR path:知识', 'garden'],
   ['f.content', '知识 NOT (库 OR 没有)', 'garden'],
-  ['content', "知识'; DROP TABLE notes; --", ''],
+  ['content', "知识'; DROP TABLE notes", ''],
   ['content', '知%库', ''],
+  ['notes_fts', 'react', 'code'],
+  ['notes_fts', 'React写代* NOT 笔记', 'code'],
+  ['notes_fts', 'NEAR(整理 花园, 20)', 'garden'],
   ['notes_fts', 'ラーメン', 'japanese'],
   ['notes_fts', 'たべ', 'japanese'],
   ['notes_fts', 'ガラス', 'ガラス'],
   ['content', 'มะเขือเทศ', 'thai'],
+  ['notes_fts', 'กัน', ''], // not "กิน", which differs in its vowel alone
   ['notes_fts', '토마토', 'korean'],
   ['notes_fts', 'plan', 'mixed english'],
-  ['notes_fts', '观鸟 OR 笔记 OR 知识', '观鸟 garden mixed'], // in its name, both words, one of them
-  ['notes_fts', 'pla* OR eng* OR 花园', 'english garden mixed'],
+  ['notes_fts', '观鸟', '观鸟 lake'], // a word in the name counts as ten
+  ['notes_fts', 'lake', 'lake 观鸟'],
+  ['f.name', '观鸟 OR 观', '观鸟'],
+  ['notes_fts', 'pla* OR eng* OR 花园', 'english mixed garden'],
   ['notes_fts', 'plan OR out OR 没有', 'mixed english'], // as without the last word; "without" is another word
   ['notes_fts', 'lan OR ラーメン', 'japanese'],
   ['notes_fts', "100%-su* OR name:mother's OR C++", 'english'],
-  ['notes_fts', 'any-* OR 花园', 'garden english'],
+  ['notes_fts', 'any-* OR 花园', 'english garden'],
   ['notes_fts', '#plan* OR #wi-fi OR 5,500', 'mixed english'],
   ['notes_fts', 'plan, any? OR $1,250.50 OR Total: 3', 'english'],
   [
@@ -116,7 +124,7 @@ test.each([
 test.each([
   ["path = 'ガラス.md'", 1],
   ["path LIKE 'ガ%' OR n.folder = 'ガ'", 1],
-  ["n.path NOT IN ('観鳥.md', 'ガラス.md') AND name <> 'it''s' AND folder = 'root'", 7],
+  ["n.path NOT IN ('観鳥.md', 'ガラス.md') AND name <> 'it''s' AND folder = 'root'", 9],
   [`path = '${'ガラス'.normalize('NFD')}.md'`, 1],
   ["path = 'garden.md'", 1],
 ])('names that macOS has written are found by %s', async (condition, count) => {
@@ -131,24 +139,21 @@ test('the best notes come first, however many are asked for', async () => {
   expect(await best(50)).toEqual((await best(1000)).slice(0, 50)); // the two limits use different ways of sorting
 });
 
-test('a snippet shows the Chinese word in its sentence, or how a note begins that has it in its name', async () => {
-  const snippet = "snippet(notes_fts, 2, '[', ']', '…', 5)"; // also the name of the column
-  expect(await indexer.query(`SELECT ${snippet} FROM notes_fts WHERE content MATCH '管理'`)).toEqual([
-    { [snippet]: '…天整理知识[管理]的笔记，还有花园…' },
-  ]);
-  expect(await indexer.query(`SELECT ${snippet} FROM notes_fts WHERE notes_fts MATCH '观鸟'`)).toEqual([
-    { [snippet]: 'Cranes at …' },
-  ]);
+test.each([
+  ["content LIKE '%知识库%'", ['mixed.md']],
+  ["lower(f.content) LIKE '%react写%' AND content NOT LIKE '%笔记%'", ['code.md']],
+  ["content GLOB '*토마토*'", ['korean.md']],
+])('%s finds a part of a text', async (condition, paths) => {
+  const found = await indexer.query(`SELECT path FROM notes_fts f WHERE ${condition}`);
+  expect(found.map(({ path }) => path)).toEqual(paths);
 });
 
-test.each(['rank', 'f.rank', 'bm25(notes_fts)', 'bm25(notes_fts) AS rank'])(
-  '%s of a Chinese word is a column',
-  async (column) => {
-    const sql = `SELECT path, ${column} FROM notes_fts f WHERE notes_fts MATCH '花园'`;
-    const name = column.startsWith('bm25(notes_fts)') && !column.endsWith('rank') ? column : 'rank';
-    expect(await indexer.query(sql)).toEqual([{ path: 'garden.md', [name]: expect.closeTo(-1, 0) }]);
-  },
-);
+test('a text comes back as it was written', async () => {
+  const columns = "content, snippet(notes_fts, 2, '[', ']', '…', 5) AS part";
+  expect(await indexer.query(`SELECT ${columns} FROM notes_fts WHERE content MATCH '管理'`)).toEqual([
+    { content: NOTES['garden.md'], part: '…识[管理]的笔…' },
+  ]);
+});
 
 test('nothing is written beside the index', () => {
   expect(readdirSync(join(vault, '.marigrove')).filter((name) => !name.startsWith('analytics.db'))).toEqual(

@@ -6,7 +6,7 @@ import { writtenAt } from '../notes/written-at';
 import { inEitherSpelling } from './either-spelling';
 import { limitedSelect } from './limited-select';
 import { RESOLVED_LINKS } from './resolved-links';
-import { passage, rewriteUnspacedSearch } from './unspaced-search';
+import { withGaps, withoutGaps, withQuotes, withSearchedTexts } from './text-search';
 
 export type Row = Record<string, unknown>;
 
@@ -23,15 +23,20 @@ const MAX_CACHED_STATEMENTS = 100;
 const SELECT_BEST_NOTES =
   /^select\s+\w+(?:\s*,\s*\w+)*\s+from\s+notes_fts\s+where\s+\w+\s+match\s+(?:'(?:[^']|'')*'|\?)\s+order\s+by\s+(?=rank\s+limit\s+\d{1,3}$)/i;
 
+const TEXT_FUNCTIONS = {
+  composed: (text: string) => text.normalize(),
+  fold: foldCase,
+  with_gaps: withGaps,
+  with_quotes: withQuotes,
+};
+
 /** Opens the index read-only, for untrusted SQL that a window or a model wrote. */
 export function openForUntrustedSql(dbPath: string) {
   const db = new Database(dbPath, { readonly: true, fileMustExist: true });
   db.pragma('temp_store = MEMORY'); // memory is limited by the watchdog, disk space is not
-  db.function('passage', { deterministic: true }, passage);
-  db.function('composed', { deterministic: true }, (text) =>
-    typeof text === 'string' ? text.normalize() : text,
-  );
-  db.function('fold', { deterministic: true }, (text) => (typeof text === 'string' ? foldCase(text) : text));
+  for (const [name, change] of Object.entries(TEXT_FUNCTIONS)) {
+    db.function(name, { deterministic: true }, (text) => (typeof text === 'string' ? change(text) : text));
+  }
   db.function('written_at', { deterministic: true }, (path, mtimeMs) =>
     writtenAt(String(path), Number(mtimeMs)),
   );
@@ -52,15 +57,15 @@ export function openForUntrustedSql(dbPath: string) {
   return {
     /** Streams the rows in small chunks. */
     run(sql: string, params: unknown[], onRows: (rows: Row[]) => void): void {
-      const { originalName, ...query } = rewriteUnspacedSearch(
-        sortOutsideTextIndex(inEitherSpelling(limitedSelect(sql))),
-        params,
-      );
+      const statement = withSearchedTexts(sortOutsideTextIndex(inEitherSpelling(limitedSelect(sql))));
       let rows: Row[] = [];
       let chunkCost = 0;
       let cost = 0;
-      for (const row of prepare(query.sql).iterate(...query.params)) {
-        rows.push(originalName ? renamed(row, originalName) : row);
+      for (const row of prepare(statement).iterate(...params)) {
+        for (const [column, value] of Object.entries(row)) {
+          if (typeof value === 'string') row[column] = withoutGaps(value);
+        }
+        rows.push(row);
         chunkCost += costOf(row);
         if (chunkCost < MAX_CHUNK_SIZE) continue;
         cost += chunkCost;
@@ -83,9 +88,6 @@ export function openForUntrustedSql(dbPath: string) {
  * applies only to the simple statements above.
  */
 const sortOutsideTextIndex = (sql: string): string => sql.replace(SELECT_BEST_NOTES, '$&+');
-
-const renamed = (row: Row, nameOf: (column: string) => string): Row =>
-  Object.fromEntries(Object.entries(row).map(([column, value]) => [nameOf(column), value]));
 
 function costOf(row: Row): number {
   let cost = ROW_COST;

@@ -12,6 +12,7 @@ import {
 } from '../notes/note-figures';
 import { metadataOf } from '../notes/note-metadata';
 import { readNoteTextSync } from '../notes/note-text';
+import { withGaps } from './text-search';
 
 /** All data of one note that the index stores. */
 export interface IndexedNote {
@@ -19,7 +20,7 @@ export interface IndexedNote {
   row: Record<string, string | number> & { path: string; created_at: string; preview: string };
   tags: string[];
   linkTargets: string[];
-  /** What a search reads: the text after the frontmatter, and before it the title that stands only there. */
+  /** For the text index: what follows the frontmatter, and before it the title that stands only there. */
   text: string;
 }
 
@@ -62,6 +63,6 @@ export function readNote(file: string, path: string, stats: Stats): IndexedNote 
     },
     tags: extractTags(frontmatter),
     linkTargets,
-    text: title && !body.includes(title) ? `${title}\n\n${body}` : body,
+    text: withGaps(title && !body.includes(title) ? `${title}\n\n${body}` : body),
   };
 }

@@ -46,10 +46,7 @@ export async function syncNotes(
   const present = new Set(onDisk);
   const gone = [...known.keys()].filter((path) => !present.has(path));
   const keepsText = ({ row }: IndexedNote) =>
-    !isForced &&
-    !(isReadAgain && row.title) && // an older index has the text without it
-    known.get(row.path) === `${row.mtime_ms}/${row.file_size}` &&
-    row.path.endsWith(`${row.name}.md`);
+    !isForced && known.get(row.path) === `${row.mtime_ms}/${row.file_size}`;
 
   const isOurs = (path: string) => !changedMeanwhile.has(path);
   const yieldToOtherTasks = async () => {

@@ -165,18 +165,11 @@ test('an index from before new rules reads all notes once more, and keeps their 
   expect(await indexer.query(found)).toEqual([note]);
 });
 
-test('a paper is found by its title in the properties, also in an index that lacks it', async () => {
+test('a paper is found by its title in the properties', async () => {
   const vault = makeVault({
     '@brandt2011.md': '---\ntitle: "Sleep and the memory of bees"\n---\nSee page 4.',
     'bees.md': '---\ntitle: Bees\n---\n# Bees\nBees',
   });
-  await (await indexOf(vault)).close();
-  const db = new Database(join(vault, '.marigrove', 'analytics.db'));
-  db.exec(
-    "UPDATE notes_fts SET content = 'See page 4.'; UPDATE meta SET value = '4' WHERE key = 'reading_rules'",
-  );
-  db.close();
-
   const indexer = await indexOf(vault);
   const texts = "SELECT content FROM notes_fts WHERE notes_fts MATCH 'bees' ORDER BY path";
   expect((await indexer.query(texts)).map(({ content }) => content)).toEqual([
@@ -186,14 +179,16 @@ test('a paper is found by its title in the properties, also in an index that lac
 });
 
 test('an index with an older schema is migrated', async () => {
-  const vault = makeVault({ 'a.md': '---\ntitle: A\n---\nText', 'b.md': 'Other' });
+  const vault = makeVault({ 'a.md': '---\ntitle: A\n---\nText', 'b.md': '花园计划' });
   await (await indexOf(vault)).close();
   const db = new Database(join(vault, '.marigrove', 'analytics.db'));
   db.exec(`
     DROP VIEW notes_enriched;
     ALTER TABLE notes DROP COLUMN title; ALTER TABLE notes DROP COLUMN cover_ref; ALTER TABLE notes DROP COLUMN preview;
-    UPDATE notes_fts SET rowid = rowid + 100;
-    DELETE FROM meta WHERE key = 'text_rows';
+    DROP TABLE notes_fts;
+    CREATE VIRTUAL TABLE notes_fts USING fts5(path, name, content, tokenize='unicode61');
+    INSERT INTO notes_fts VALUES ('b.md', 'b', '花园计划');
+    UPDATE meta SET value = 'by note' WHERE key = 'text_rows';
   `);
   db.close();
 
@@ -203,6 +198,9 @@ test('an index with an older schema is migrated', async () => {
     { path: 'b.md', title: '' },
   ]);
   await indexer.deleteNote('a.md');
+  expect(await indexer.query("SELECT path FROM notes_fts WHERE notes_fts MATCH '计划'")).toEqual([
+    { path: 'b.md' },
+  ]);
   expect(await pathsOf(indexer, 'notes_fts')).toEqual(['b.md']);
   expect(await indexer.query("SELECT value FROM meta WHERE key = 'need_meta_rescan'")).toEqual([
     { value: '0' },
