@@ -110,7 +110,9 @@ export class ActiveChatRuns {
   /** Unregisters the agent after its final message. Its run may still have to clean up. */
   release(sessionId: string): void {
     const [run] = this.runsOf(sessionId);
-    if (run) Object.assign(run, { agent: undefined, isBeingAnswered: false });
+    if (!run) return;
+    run.agent = undefined;
+    run.isBeingAnswered = false;
   }
 
   updateLiveMessage(sessionId: string, message: ChatMessage | null): void {

@@ -125,6 +125,7 @@ test('the calls of a sub-agent count for the budget of the goal, which it cannot
   });
   await say('/goal Read all\nBegin');
   expect(session.getLastSessionMeta()?.goal).toMatchObject({ status: 'done', tokensUsed: 4 * 1010 });
+  expect(model.requests.at(-1)?.question).toContain('用户设定目标后说的话 ---\nBegin\n'); // the judge reads it, too
   const [own, subagent] = ['Begin', 'Read it'].map(
     (asked) => model.requests.find(({ question }) => question === asked)?.tools ?? [],
   );
