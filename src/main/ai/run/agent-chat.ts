@@ -78,7 +78,7 @@ interface Prepared {
 }
 
 /** One request to the model. Its messages are the history, to which the agent adds the question. */
-interface Request {
+interface AgentRequest {
   state: AgentState;
   /** As it is sent: with its context and its files. */
   question: UserMessage['content'];
@@ -137,7 +137,7 @@ function storeQuestion(chat: AgentChat): void {
 }
 
 /** The request without the history. */
-async function buildRequest(chat: AgentChat, work: RunWork): Promise<Request> {
+async function buildRequest(chat: AgentChat, work: RunWork): Promise<AgentRequest> {
   const { run, sender, session, config } = chat;
   const { systemPrompt, ...context } = await chat.prepare();
   await awaitMcpTools(run.signal);
@@ -182,7 +182,7 @@ function contentOf(
 /** Adds the history to the request, with a summary in place of its older part where all of it would be too long. */
 async function addHistory(
   chat: AgentChat,
-  { state, question }: Request,
+  { state, question }: AgentRequest,
   work: RunWork,
 ): Promise<RunCompaction> {
   const { run, sender, session, messages, config } = chat;
@@ -222,7 +222,7 @@ function patienceOf({ session, onWaiting }: AgentChat, { hasAnswered }: RunWork)
 
 function createAgent(
   chat: AgentChat,
-  { state, question, beforeToolCall }: Request,
+  { state, question, beforeToolCall }: AgentRequest,
   compaction: RunCompaction,
   work: RunWork,
 ): Agent {
