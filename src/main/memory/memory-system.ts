@@ -22,36 +22,34 @@ import {
   ensureMemoryDb,
   forgetNotePaths,
   getMemoryDb,
-  isMemoryDbDeleted,
-  isMemoryDbReplaced,
+  isMemoryDbLost,
   memoryPathOf,
+  noticeDamage,
   readMark,
   type MemoryDb,
 } from './store/memory-db';
-import { isMemorySound, noticeDamage, onMemoryDamage, stopMemoryThread } from './store/memory-thread';
-import { isLocked, whenUnlocked } from './store/when-unlocked';
+import { stopMemoryThread } from './store/memory-thread';
+import { whenUnlocked } from './store/when-unlocked';
 
 const logger = log.scope('memory');
 
 let ready: Promise<void> = Promise.resolve();
+/** False while the store is being opened or closed. */
 let isReady = true;
-/** A disk that was unplugged and came back has another file than the open one, and git may have deleted it. */
-let reopenIfReplaced = () => {};
-/** Another program has locked the database for so long that it could not be opened. */
-let isLockedOut = false;
-const RETRY_LOCKED_MS = 30_000;
-/**
- * Resolves when the memory of the vault before has stopped. All share one open store: a memory that stops late would close
- * that of the next vault.
- */
-let closed: Promise<unknown> = Promise.resolve();
+/** Closes the store of the open vault, and opens it again. */
+let reopen = () => {};
+/** Resolves when the store that was open before is closed. All vaults share one: a late end would close that of the next. */
+let closed: Promise<void> = Promise.resolve();
 
-/** Resolves when the store is open and the edited notes have been read, or when it could not be opened. */
+/**
+ * Resolves when the store is open and the edited notes have been read, or when it could not be opened. One that was replaced,
+ * deleted or damaged, or could not be opened before, is opened again.
+ */
 export async function memoryReady(): Promise<void> {
-  reopenIfReplaced();
+  if (isReady && isMemoryDbLost()) reopen();
   const db = getMemoryDb();
-  if (db && isReady && watchNotes(db)) ready = readNotes(db); // the first notes of all, as after a pull
-  for (let seen; seen !== ready;) await (seen = ready); // a damaged store is replaced meanwhile
+  if (db && isReady && watchNotes()) ready = readNotes(db); // the first notes of all, as after a pull
+  for (let seen; seen !== ready;) await (seen = ready);
 }
 
 /** Runs work with the open store; once more when the store turns out to be damaged, and has been replaced. */
@@ -75,68 +73,20 @@ export async function withMemoryStore<Result>(
  * recall and consolidation.
  */
 export function startMemory(vaultPath: string): () => Promise<void> {
-  let memory = openMemory(vaultPath);
-  let isClosed = false;
-  let reopening: Promise<void> | undefined;
-
-  const startOver = async (prepare: () => unknown) => {
-    await memory.stop();
-    if (isClosed) return;
-    await prepare();
-    memory = openMemory(vaultPath, { isAgain: true });
+  let stop = openMemory(vaultPath);
+  reopen = () => {
+    const isAgain = getMemoryDb() !== null;
+    void stop();
+    stop = openMemory(vaultPath, { isAgain });
   };
-  /** A backup that was copied over the open store is whole, and only does not fit to what was read before. */
-  let wasSound = false;
-  const replaceDamaged = async (cause: unknown) => {
-    wasSound = !wasSound && (await isMemorySound(vaultPath));
-    if (!wasSound) keepDamagedStore(vaultPath, cause);
-  };
-  const reopen = (prepare: () => unknown = () => {}) => {
-    if (reopening) return;
-    isReady = false;
-    reopening = startOver(prepare)
-      .catch((error) => logger.error('The memory store could not be opened again:', error))
-      .finally(() => (reopening = undefined));
-    ready = reopening;
-  };
-  onMemoryDamage((cause) => reopen(() => replaceDamaged(cause)));
-  reopenIfReplaced = () => {
-    if (isReady && (isMemoryDbReplaced() || isMemoryDbDeleted())) reopen();
-  };
-  const retry = setInterval(() => isReady && isLockedOut && reopen(), RETRY_LOCKED_MS).unref();
-  const close = async () => {
-    isClosed = true;
-    clearInterval(retry);
-    await reopening;
-    await memory.stop();
-  };
-  return () => {
-    const closing = close();
-    closed = closing.catch(() => {});
-    return closing;
-  };
+  return () => stop();
 }
 
-function keepDamagedStore(vaultPath: string, cause: unknown): void {
-  const kept = setDatabaseAside(memoryPathOf(vaultPath));
-  logger.warn('The memory store was damaged and comes back from its notes. It is kept as', kept, cause);
-}
-
-/** A deleted file is whole as long as it is open. */
-async function writeDeletedStore(db: MemoryDb): Promise<void> {
-  try {
-    makeFolder(dirname(db.name));
-    await db.backup(db.name);
-  } catch (error) {
-    logger.error('The deleted memory store could not be written:', error);
-  }
-}
-
-function openMemory(vaultPath: string, { isAgain = false } = {}) {
+function openMemory(vaultPath: string, { isAgain = false } = {}): () => Promise<void> {
   const stopping = new AbortController();
   const { signal } = stopping;
   isReady = false;
-  const open = async (before: Promise<unknown>) => {
+  const open = async (before: Promise<void>) => {
     await before;
     if (signal.aborted) return;
     openExtractBuffer(vaultPath);
@@ -145,28 +95,49 @@ function openMemory(vaultPath: string, { isAgain = false } = {}) {
   };
   ready = open(closed);
   const following = ready.then(() => startFollowing(signal));
-  return {
-    async stop(): Promise<void> {
-      isReady = false;
-      stopping.abort();
-      await following;
-      await Promise.all([stopDreaming(), stopIndexing()]);
-      stopMemoryFileWatcher();
-      const db = getMemoryDb();
-      if (db) {
-        if (isMemoryDbDeleted()) await writeDeletedStore(db); // before a thread makes a new one
-        await refreshOverviewsNow();
-        await Promise.all([stopMemoryThread(db), stopSearching()]);
-      }
-      setMemoryFsContext(null);
-      closeMemoryDb();
-    },
+  return () => {
+    isReady = false;
+    stopping.abort();
+    closed = following
+      .then(() => closeMemory(vaultPath))
+      .catch((error) => logger.error('The memory could not be closed:', error));
+    return closed;
   };
+}
+
+async function closeMemory(vaultPath: string): Promise<void> {
+  await Promise.all([stopDreaming(), stopIndexing()]);
+  stopMemoryFileWatcher();
+  const db = getMemoryDb();
+  if (db) {
+    if (!existsSync(db.name)) await writeDeletedStore(db, vaultPath); // before a thread makes a new one
+    await refreshOverviewsNow();
+    await Promise.all([stopMemoryThread(db), stopSearching()]);
+  }
+  setMemoryFsContext(null);
+  const damage = closeMemoryDb();
+  if (damage) keepDamagedStore(vaultPath, damage); // once no thread has it open
+}
+
+/** A deleted file is whole as long as it is open. */
+async function writeDeletedStore(db: MemoryDb, vaultPath: string): Promise<void> {
+  try {
+    makeFolder(dirname(db.name), vaultPath);
+    await db.backup(db.name);
+  } catch (error) {
+    logger.error('The deleted memory store could not be written:', error);
+  }
+}
+
+function keepDamagedStore(vaultPath: string, cause: unknown): void {
+  const kept = setDatabaseAside(memoryPathOf(vaultPath));
+  logger.warn('The memory store was damaged and comes back from its notes. It is kept as', kept, cause);
 }
 
 /**
  * Opens the store, and reads the notes that were changed while the program was closed. Once more, as when a sync service has
- * replaced the database, it leaves what was emptied: an editor may still undo that.
+ * replaced the database, it leaves what was emptied, because an editor may still undo that, and the list, which may still have
+ * what was just deleted.
  */
 export async function initMemorySystem(
   vaultPath: string,
@@ -174,7 +145,6 @@ export async function initMemorySystem(
   { isAgain = false } = {},
 ): Promise<void> {
   if (!vaultPath) return;
-  isLockedOut = false;
   try {
     const db = await whenUnlocked(() => openStore(vaultPath));
     prepareForGit(vaultPath); // `git clean` takes the list of ignored files together with the store
@@ -185,9 +155,8 @@ export async function initMemorySystem(
     silenceFolder(folder);
     await whenUnlocked(() => forgetNotePaths(db, toNotePath(vaultPath, folder))); // another folder may have been chosen
     await takeInAllNotes(db, { isStart: !isAgain, signal });
-    if (readMark(db, LIST) === undefined) await takeInList(db, vaultPath);
+    if (!isAgain && readMark(db, LIST) === undefined) await takeInList(db, vaultPath);
   } catch (error) {
-    isLockedOut = getMemoryDb() === null && isLocked(error);
     if (!signal?.aborted) logger.error('memory.db init failed', error);
   }
 }
@@ -206,7 +175,7 @@ function openStore(vaultPath: string): MemoryDb {
 async function startFollowing(signal: AbortSignal): Promise<void> {
   const db = getMemoryDb();
   if (!db || signal.aborted) return;
-  watchNotes(db);
+  watchNotes();
   await writeMissingNotes(db, signal);
   if (signal.aborted) return;
   refreshOverviewsSoon(db); // the program may have been closed right after a change
@@ -219,7 +188,7 @@ async function startFollowing(signal: AbortSignal): Promise<void> {
  * Starts the file watcher, unless it is already running, and returns whether it did. Without a memory folder there is nothing to
  * watch.
  */
-function watchNotes(db: MemoryDb): boolean {
+function watchNotes(): boolean {
   const place = getMemoryFsContext();
   const folder = place && getMemoryDir(place.vaultPath, place.memoryDirName);
   if (!folder || !existsSync(folder)) {
@@ -227,9 +196,14 @@ function watchNotes(db: MemoryDb): boolean {
     return false;
   }
   if (isWatchingNotes()) return false;
-  startMemoryFileWatcher(folder, () => void readNotes(db));
+  startMemoryFileWatcher(folder, () => void withMemoryStore(readNotes));
   return true;
 }
 
-const readNotes = (db: MemoryDb): Promise<void> =>
-  takeInAllNotes(db).catch((error) => logger.warn('The changed notes could not be read in:', error));
+async function readNotes(db: MemoryDb | null): Promise<void> {
+  try {
+    if (db) await takeInAllNotes(db);
+  } catch (error) {
+    logger.warn('The changed notes could not be read in:', error);
+  }
+}

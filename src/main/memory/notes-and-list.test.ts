@@ -14,7 +14,7 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 
 import Database from 'better-sqlite3';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 
 import { makeVault } from '../../../tests/support/make-vault';
 import {
@@ -28,6 +28,7 @@ import { IPC_CHANNELS as CHANNELS } from '../../shared/ipc-channels';
 import { editFileTool } from '../ai-tools/edit-file-tool';
 import { saveMemoryTool } from '../ai-tools/memory-tools';
 import { writeFileTool } from '../ai-tools/write-file-tool';
+import { buildPerTurnContext } from '../ai/context/per-turn-context';
 import { memoryPinnedSection } from '../system-prompt/sections/memory-pinned';
 import { markMemory } from './memories';
 import type { MemoryStore } from './memory-list';
@@ -37,12 +38,11 @@ import {
   getMemorySummaries,
   listShownEntries,
   memoryPathOf,
+  noticeDamage,
   upsertMemorySummary,
 } from './store/memory-db';
 import { computeContentHash } from './store/memory-entry-utils';
-import { memoryThread, onMemoryDamage } from './store/memory-thread';
-
-vi.mock('./store/memory-thread', { spy: true });
+import { memoryThread } from './store/memory-thread';
 
 const list = async () =>
   (await ask(CHANNELS.MEMORY_LIST)).map(({ id, content, enabled }) => [id, content, enabled]);
@@ -500,7 +500,7 @@ test('nothing is read from the store of a disk that is gone', async () => {
   expect(await memoryThread(memory.db)('listItems')).toHaveLength(1);
 });
 
-test('while the store cannot be opened, the list is shown, and changes are refused', async () => {
+test('while the store cannot be opened, the list is shown, and changes are refused; the next question opens it', async () => {
   const memory = await openMemory();
   await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
   const path = memoryPathOf(memory.vault);
@@ -511,16 +511,30 @@ test('while the store cannot be opened, the list is shown, and changes are refus
   await expect(ask(CHANNELS.MEMORY_CREATE, memoryItem('b', 'Likes rain'))).rejects.toThrow('not initialized');
   await expect(ask(CHANNELS.MEMORY_DELETE, 'a')).rejects.toThrow('not initialized');
   expect(await list()).toEqual([['a', 'Likes tea', true]]);
+  rmSync(path, { recursive: true });
+  renameSync(`${path}.away`, path);
+  await buildPerTurnContext({ vaultPath: memory.vault, userText: 'tea?' });
+  expect(memory.entry('a')?.content).toBe('Likes tea');
 });
 
 test('a memory that is deleted while a damaged store is replaced does not come back', async () => {
   const memory = await openMemory();
   await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
-  vi.mocked(onMemoryDamage).mock.lastCall?.[0](new Error('The file is damaged'));
+  noticeDamage(Object.assign(new Error('The file is damaged'), { code: 'SQLITE_CORRUPT' }));
   memory.db.close(); // a damaged store fails in the same way
   await ask(CHANNELS.MEMORY_DELETE, 'a');
   expect(await list()).toEqual([]);
   expect(memory.notes()).toEqual([]);
+});
+
+test('a memory that was deleted right before the store was damaged does not come back from the list', async () => {
+  const memory = await openMemory();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('a', 'Likes tea'));
+  await expect.poll(() => existsSync(join(memory.vault, '.marigrove/memories/store.json'))).toBe(true);
+  await ask(CHANNELS.MEMORY_DELETE, 'a');
+  noticeDamage(Object.assign(new Error('The file is damaged'), { code: 'SQLITE_CORRUPT' }));
+  memory.db.close();
+  expect(await list()).toEqual([]);
 });
 
 test('what was deleted or corrected is told nowhere any more', async () => {

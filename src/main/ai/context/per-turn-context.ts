@@ -12,7 +12,7 @@ import {
 } from '../../memory/memory-settings';
 import { withMemoryStore } from '../../memory/memory-system';
 import { buildProgressiveRecall, hybridSearch } from '../../memory/search/recall';
-import { getMemoryDb, type MemoryDb } from '../../memory/store/memory-db';
+import type { MemoryDb } from '../../memory/store/memory-db';
 import { DEFAULT_CONTEXT_WINDOW } from '../../model/token-estimation';
 import { projectService } from '../../projects/project-service';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
@@ -95,7 +95,7 @@ async function recallMemories(
   { systemPrompt = '', signal }: Turn,
 ): Promise<Pick<UserContextData, 'recalledMemories' | 'memorySummaries'>> {
   const settings = getMemorySystemConfig();
-  if (!getMemoryDb() || !settings.enabled) return {};
+  if (!settings.enabled) return {};
   const limitMs = RECALL_TIMEOUT_MS;
   const timeout = AbortSignal.timeout(limitMs);
   const search = async (db: MemoryDb | null) => {

@@ -6,7 +6,7 @@ import { ownFile } from '../../own-file';
 import { sessionsDirOf } from '../../sessions/data-folders';
 import { findMovedVault } from '../../sessions/find-moved-vault';
 import { getMemorySystemConfig } from '../memory-settings';
-import { isMemoryDbReplaced, readForgottenAt, type MemoryDb } from '../store/memory-db';
+import { isMemoryDbInPlace, readForgottenAt, type MemoryDb } from '../store/memory-db';
 import type { ExtractTurn } from './extract-service';
 
 export interface UnreadTurn extends ExtractTurn {
@@ -130,7 +130,7 @@ export function takeExtractTurns(db: MemoryDb) {
      * Nobody knows which memories come from which message.
      */
     isForgotten: (): boolean =>
-      isMemoryDbReplaced() || !turns.every((turn) => taken.includes(turn) && isReadable(turn)),
+      !isMemoryDbInPlace() || !turns.every((turn) => taken.includes(turn) && isReadable(turn)),
     /** Ends the extraction. `left` are the messages that it has not read. */
     end: (left: readonly UnreadTurn[]): void => {
       const kept = left.filter((turn) => taken.includes(turn));

@@ -6,6 +6,7 @@ import type Database from 'better-sqlite3';
 import type * as SqliteVec from 'sqlite-vec';
 
 import { fileIdentity, openWithLog } from '../../../platform/files';
+import { isDatabaseDamage } from '../../../platform/threads';
 import type { MemoryEntry, MemoryState } from '../../../shared/types/memory';
 import { isRecord, textList, tryTo } from '../../../shared/values';
 import { isVaultMissing, makeFolder } from '../../vault/files/vault-folder';
@@ -41,6 +42,8 @@ interface OpenStore {
   /** The write-ahead log of this file. */
   log: string | undefined;
   wasRebuilt: boolean;
+  /** The error that has shown that the file is damaged. */
+  damage?: unknown;
 }
 
 const BUSY_TIMEOUT_MS = 5000;
@@ -175,33 +178,39 @@ export function ensureMemoryDb(
 /** The open store of the current vault. */
 export const getMemoryDb = (): MemoryDb | null => open?.db ?? null;
 
-/** Whether another file lies at the path of the open store, as after a disk was unplugged and came back. */
-export function isMemoryDbReplaced(): boolean {
-  const file = open && fileIdentity(memoryPathOf(open.vaultPath));
-  return file !== undefined && file !== open?.file;
-}
+/** Whether the open file still lies at its path. Sync services replace it, `git clean` deletes it, and its disk may be away. */
+export const isMemoryDbInPlace = (): boolean =>
+  open !== undefined && fileIdentity(memoryPathOf(open.vaultPath)) === open.file;
 
-/** Whether the file of the open store was deleted, as by `git clean`. Not when the whole vault is away with its disk. */
-export const isMemoryDbDeleted = (): boolean =>
-  open !== undefined && !existsSync(open.db.name) && !isVaultMissing(open.vaultPath);
+/** Whether the store has to be opened again. While the disk of the vault is away, that would not help. */
+export const isMemoryDbLost = (): boolean =>
+  open === undefined ||
+  open.damage !== undefined ||
+  (!isMemoryDbInPlace() && !isVaultMissing(open.vaultPath));
+
+/** Remembers an error that shows damage: the next use opens the store again. */
+export function noticeDamage(error: unknown): void {
+  if (open && isDatabaseDamage(error)) open.damage = error;
+}
 
 const logOf = (path: string): string => `${path}-wal`;
 
 /**
  * When another file has taken the place of the open one, the write-ahead log beside it belongs to one of the two. That of the
  * new file is moved into it, because SQLite would delete it together with the old file. That of the old one has to go, because
- * SQLite would write it into the new file.
+ * SQLite would write it into the new file. Returns the error that has shown damage of the file that lies there now.
  */
-export function closeMemoryDb(): void {
-  if (!open) return;
-  const { db, vaultPath, log } = open;
+export function closeMemoryDb(): unknown {
+  if (!open) return undefined;
+  const { db, vaultPath, log, damage } = open;
   const path = memoryPathOf(vaultPath);
-  const isReplaced = isMemoryDbReplaced();
+  const isReplaced = existsSync(path) && !isMemoryDbInPlace();
   const hasOldLog = log !== undefined && fileIdentity(logOf(path)) === log;
   if (isReplaced && !hasOldLog) tryTo(() => emptyLog(path, vaultPath));
   tryTo(() => db.close());
   if (isReplaced && hasOldLog) for (const end of ['-wal', '-shm']) tryTo(() => rmSync(path + end));
   open = undefined;
+  return isReplaced ? undefined : damage;
 }
 
 /** Checkpoint. */

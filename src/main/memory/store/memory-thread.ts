@@ -1,38 +1,13 @@
-import { existsSync } from 'node:fs';
 import { dirname } from 'node:path';
 
-import { isDatabaseDamage, startThread } from '../../../platform/threads';
-import { isMemoryDbReplaced, type MemoryDb } from './memory-db';
+import { startThread } from '../../../platform/threads';
+import { isMemoryDbInPlace, noticeDamage, type MemoryDb } from './memory-db';
 import type { MemoryTasks } from './memory-worker';
 import { scriptUrl } from './memory-worker?worker-file';
 
 type MemoryThread = ReturnType<typeof startMemoryThread>;
 
 const threads = new WeakMap<MemoryDb, MemoryThread>();
-let reportDamage: (error: unknown) => void = () => {};
-
-/** Registers the callback for a damaged database. */
-export function onMemoryDamage(report: (error: unknown) => void): void {
-  reportDamage = report;
-}
-
-/** Replaces the store when an error shows that it is damaged. */
-export function noticeDamage(error: unknown): void {
-  if (isDatabaseDamage(error)) reportDamage(error);
-}
-
-/** Whether the whole database of a vault can be read. Takes long, so it runs in a thread. */
-export async function isMemorySound(vaultPath: string): Promise<boolean> {
-  const thread = startThread<MemoryTasks>(scriptUrl, { vaultPath });
-  try {
-    await thread.ask('open');
-    return await thread.ask('isSound');
-  } catch {
-    return false;
-  } finally {
-    await thread.stop();
-  }
-}
 
 /**
  * Worker thread with its own connection to the same database. Starts with the first request. Throws when the disk of the
@@ -40,9 +15,7 @@ export async function isMemorySound(vaultPath: string): Promise<boolean> {
  * file that is gone ends the whole program (SIGBUS).
  */
 export function memoryThread(db: MemoryDb): MemoryThread['ask'] {
-  if (!existsSync(dirname(db.name)) || isMemoryDbReplaced()) {
-    throw new Error(`The memory store cannot be found: ${db.name}`);
-  }
+  if (!isMemoryDbInPlace()) throw new Error(`The memory store cannot be found: ${db.name}`);
   const thread = threads.get(db) ?? startMemoryThread(dirname(dirname(db.name)));
   threads.set(db, thread);
   return thread.ask;

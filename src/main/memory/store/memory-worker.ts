@@ -139,8 +139,6 @@ const tasks = {
 
   govern: (config: MemorySystemConfig, now: number): Governed => runGovernance(db, config, now),
 
-  isSound: (): boolean => db.pragma('quick_check(1)', { simple: true }) === 'ok',
-
   /** Checkpoint: moves the write-ahead log into the database file. */
   tidyUp(): void {
     db.pragma('wal_checkpoint(PASSIVE)');

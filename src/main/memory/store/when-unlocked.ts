@@ -2,7 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 
 import { FileChangedError } from '../../../platform/files';
 import { createTaskQueue } from '../../../shared/task-queue';
-import { noticeDamage } from './memory-thread';
+import { noticeDamage } from './memory-db';
 
 const MAX_WAIT_MS = 10_000;
 const RETRY_AFTER_MS = 20;
