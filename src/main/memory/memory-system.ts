@@ -146,7 +146,10 @@ export async function initMemorySystem(
 ): Promise<void> {
   if (!vaultPath) return;
   try {
-    const db = await whenUnlocked(() => openStore(vaultPath));
+    const db = await whenUnlocked(() => {
+      signal?.throwIfAborted(); // another vault does not wait for this one
+      return openStore(vaultPath);
+    });
     prepareForGit(vaultPath); // `git clean` takes the list of ignored files together with the store
     db.pragma('wal_autocheckpoint = 0'); // checkpoints take up to 50 ms, so the memory thread runs them
     const { memoryDirName } = getMemorySystemConfig();
