@@ -17,7 +17,7 @@ function plainSign(sign: string): string {
   if (/^[-‐-―−]/.test(sign)) return '-';
   if (sign === '...') return '…';
   // "é" may be two characters, and some programs leave out the one that gives an emoji its color.
-  const letter = sign.normalize().replace(/[\ufe0e\ufe0f]/g, '');
+  const letter = sign.normalize().replace(/[\ufe0e\ufe0f]/g, '') || sign; // a text that reads like nothing would be everywhere
   return letter.replace(/./u, plainMark);
 }
 

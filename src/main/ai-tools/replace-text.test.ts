@@ -116,6 +116,7 @@ test.each([
   ['Cafe\u0301 is open', 'Café is open', 'Café is closed', 'Cafe\u0301 is closed'],
   ['Schön, schon da', 'schon', 'bereits', 'Schön, bereits da'],
   ['I ❤️ tea', 'I ❤ tea', 'I ❤ milk', 'I ❤️ milk'],
+  ['1\ufe0f. tea', '\ufe0f', '', '1. tea'],
   ['one  \ntwo', 'one\ntwo', 'one\n2', 'one  \n2'],
   ['Hot tea  \nnow', ' tea\nnow', ', milk\nnow', 'Hot, milk\nnow'],
   ['a: \nb: \n', 'a: ', 'a: 1', 'a: 1\nb: \n'],
