@@ -130,8 +130,8 @@ async function sendInTurn(conversationId: string): Promise<void> {
 }
 
 /**
- * The model that is chosen for the conversation now, as its record is now. An item from an earlier version does not say
- * what was chosen.
+ * The model that is chosen for the conversation now, as its record is now. A message that was sent without the queue, and is there
+ * after a crash, does not say what was chosen.
  */
 function currentModel(conversationId: string, queued: QueueModel): QueueModel {
   const draft = readDraft(getStoredVaultPath(), messageModelDraft(conversationId));

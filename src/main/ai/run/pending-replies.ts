@@ -8,7 +8,7 @@ import { getCurrentSession } from '../../sessions/session-system';
 import { getVaultPath } from '../../vault/current-vault';
 
 /** Callbacks of the tool calls that wait for a reply of the person, by call id. Each call removes its own entry. */
-export interface PendingReplies {
+interface PendingReplies {
   pendingHilResponses: PendingAnswers<HilAnswer | null>;
   pendingBashConfirms: PendingAnswers<boolean>;
   pendingProjectConfirms: PendingAnswers<ProjectAnswer>;
