@@ -1,6 +1,7 @@
 import { readFileSync, renameSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 
+import Database from 'better-sqlite3';
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import { startModelEndpoint, type ModelEndpoint } from '../../../../tests/support/model-endpoint';
@@ -115,10 +116,16 @@ test.each<[string, () => Promise<unknown>]>([
   },
 );
 
-test('what was said before the store was lost is not read any more: nobody knows what had been forgotten', async () => {
+test.each<[string, (path: string) => unknown]>([
+  ['was lost', (path) => rmSync(path)],
+  [
+    'does not tell when something was forgotten',
+    (path) => new Database(path).exec("DELETE FROM schema_version WHERE key = 'forgotten_at'").close(),
+  ],
+])('what was said before is not read any more when the store %s', async (_, change) => {
   const memory = await openDreaming();
   say('I moved to Munich.');
-  await memory.reopen(() => rmSync(memoryPathOf(memory.vault)));
+  await memory.reopen(() => change(memoryPathOf(memory.vault)));
   await dreamFullRun();
   expect(asked(EXTRACT)).toBe(0);
 });

@@ -251,7 +251,7 @@ function prepareVectorTable(db: MemoryDb, targetDims: number | null): boolean {
   const hasOtherMetric = storedDims !== null && readMark(db, 'vec_metric') !== METRIC;
   const isReplaced = action === 'rebuild' || hasOtherMetric;
   if (isReplaced || action === 'init') db.exec('DROP TABLE IF EXISTS memory_vectors');
-  if (action === 'init') markForgotten(db); // a new store does not know what the lost one had forgotten
+  if (readMark(db, FORGOTTEN_AT) === undefined) markForgotten(db); // nobody knows what was forgotten before
   createVectorTables(db, dims); // may be missing after a crash
   writeMark(db, 'dims', String(dims));
   writeMark(db, 'vec_metric', METRIC);
