@@ -2,6 +2,7 @@ import type { ChildProcess } from 'node:child_process';
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 
+import { endsWithin } from '../../shared/wait-at-most';
 import { PAGE_ORIGIN, type PointerArea } from '../../shared/wire';
 import { setPreferences } from './browser-preferences';
 import { type BrowserProcess, handToRunningBrowser, startBrowserProcess } from './browser-process';
@@ -121,7 +122,7 @@ async function followBrowser(
   const expected = new Map<string, (page: FreshPage) => void>();
   const expectPage = (url: string) => new Promise<FreshPage>((resolve) => expected.set(url, resolve));
   let unused: Promise<FreshPage> | undefined = expectPage(firstUrl);
-  const openPages = new Map<string, () => void>(); // by session id: reports that the page has closed
+  const openPages = new Map<string, { closed: Promise<void>; reportClosed: () => void }>(); // by session id
   let isEnding = false;
   void ended.then(() => (isEnding = true));
 
@@ -136,14 +137,16 @@ async function followBrowser(
     }
     session.tell('Runtime.runIfWaitingForDebugger');
     if (!resolvePage) return;
-    const closed = new Promise<void>((resolve) => openPages.set(sessionId, resolve));
+    let reportClosed = () => {};
+    const closed = new Promise<void>((resolve) => (reportClosed = resolve));
+    openPages.set(sessionId, { closed, reportClosed });
     resolvePage({ pipe, targetId, session, gone: Promise.race([closed, ended]) });
   });
   pipe.on('Target.detachedFromTarget', ({ sessionId }: { sessionId: string }) => {
-    const reportClosed = openPages.get(sessionId);
+    const page = openPages.get(sessionId);
     openPages.delete(sessionId);
-    if (reportClosed && openPages.size === 0) void close();
-    reportClosed?.();
+    if (page && openPages.size === 0) void close();
+    page?.reportClosed();
   });
   await pipe.send('Target.setAutoAttach', {
     autoAttach: true,
@@ -160,10 +163,15 @@ async function followBrowser(
       }),
     ]);
 
+  /** Waits for the pages that are being closed: the browser would end without what they store at their end. */
   async function close(): Promise<void> {
     isEnding = true;
-    pipe.tell('Browser.close');
     const timer = setTimeout(() => child.kill('SIGKILL'), CLOSE_TIMEOUT_MS);
+    await endsWithin(
+      CLOSE_TIMEOUT_MS / 2,
+      Promise.all(Array.from(openPages.values(), ({ closed }) => closed)),
+    );
+    pipe.tell('Browser.close');
     await ended;
     clearTimeout(timer);
   }
