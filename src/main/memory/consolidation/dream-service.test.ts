@@ -130,6 +130,20 @@ test.each<[string, (path: string) => unknown]>([
   expect(asked(EXTRACT)).toBe(0);
 });
 
+test('what was forgotten is not read either when the store of another computer, which does not know of it, takes its place', async () => {
+  const memory = await openDreaming();
+  await ask(CHANNELS.MEMORY_CREATE, memoryItem('city', 'Lives in Munich'));
+  say('I moved to Munich.');
+  await ask(CHANNELS.MEMORY_DELETE, 'city');
+  await memory.reopen(() =>
+    new Database(memoryPathOf(memory.vault))
+      .exec("UPDATE schema_version SET value = '1' WHERE key = 'forgotten_at'")
+      .close(),
+  );
+  await dreamFullRun();
+  expect(asked(EXTRACT)).toBe(0);
+});
+
 test('what is said while memory is switched off is never extracted', async () => {
   await openDreaming();
   const config = getMemorySystemConfig();

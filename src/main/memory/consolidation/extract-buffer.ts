@@ -6,7 +6,7 @@ import { ownFile } from '../../own-file';
 import { sessionsDirOf } from '../../sessions/data-folders';
 import { findMovedVault } from '../../sessions/find-moved-vault';
 import { getMemorySystemConfig } from '../memory-settings';
-import { isMemoryDbInPlace, readForgottenAt, type MemoryDb } from '../store/memory-db';
+import { getMemoryDb, isMemoryDbInPlace, readForgottenAt, type MemoryDb } from '../store/memory-db';
 import type { ExtractTurn } from './extract-service';
 
 export interface UnreadTurn extends ExtractTurn {
@@ -47,7 +47,12 @@ export function openExtractBuffer(path: string): void {
   save();
 }
 
+/** Drops what this store has forgotten: the next one may come from another computer, which does not know of it. */
 export async function closeExtractBuffer(): Promise<void> {
+  const db = getMemoryDb();
+  const forgottenAt = (db && tryTo(() => readForgottenAt(db))) ?? 0; // it may be damaged
+  unread = unread.filter(({ saidAt }) => saidAt > forgottenAt);
+  save();
   [vaultPath, unread, taken] = [undefined, [], []];
   await file.whenWritten();
 }
