@@ -173,6 +173,16 @@ test('a conversation that exceeds the context window of the summary model is sum
   expect(transcripts().join()).not.toContain('Question 6');
 });
 
+test('a person who compacts again gets another summary of all that was said', async () => {
+  talk(20_000, 20_000, 6000);
+  endpoint.replyTo(SUMMARISER, ({ question }) =>
+    question.startsWith('Mind the dates') ? 'In May.' : 'Once.',
+  );
+  await service.compact(undefined, { force: true });
+  expect(await service.compact('Mind the dates', { force: true })).toMatchObject({ summary: 'In May.' });
+  expect(transcripts().at(-1)).toContain('Question 0');
+});
+
 test('a single message that exceeds every context window is compacted for the next one, and not for its own answer', async () => {
   session.appendUserMessage('x'.repeat(1_000_000));
   expect(service.canCompact({ afterOverflow: true })).toBe(false);
