@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 
 import { openChatScreen } from './support/chat-screen';
+import type { ModelRequest } from './support/model/request';
 
 test('the model gets the prompt that the person wrote, and no tool that is switched off', async () => {
   const chat = await openChatScreen();
@@ -10,7 +11,10 @@ test('the model gets the prompt that the person wrote, and no tool that is switc
     await click('Chat');
     model.reply('Good morning.');
     await chat.send(question);
-    return vi.waitUntil(() => model.requests.find((request) => request.question.includes(question)), 20_000);
+    // The request for a title may come first, and has no tools.
+    const isAsked = (request: ModelRequest) =>
+      request.question.includes(question) && request.tools.length > 0;
+    return vi.waitUntil(() => model.requests.find(isAsked), 20_000);
   };
 
   await click('System Prompt');
