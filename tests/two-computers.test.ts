@@ -1,6 +1,7 @@
-import { readdirSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 
+import Database from 'better-sqlite3';
 import { expect, test } from 'vitest';
 
 import { DEFAULT_MEMORY_SYSTEM_CONFIG } from '../src/shared/default-settings';
@@ -65,6 +66,14 @@ test('a conversation that two computers continue at the same time holds what was
   for (const text of ['And ants?', 'And wasps?']) expect(askedBefore(other)).toContain(text);
 });
 
+/** When a memory was last forgotten, as the file of the store has it without its log: a service carries that alone. */
+function forgottenAt(vault: string): number {
+  const store = readFileSync(join(vault, '.marigrove', 'memory.db'));
+  store.fill(1, 18, 20); // needs no log
+  const time = new Database(store).prepare("SELECT value FROM schema_version WHERE key = 'forgotten_at'");
+  return Number(time.pluck().get());
+}
+
 test('a memory that one computer forgets is not extracted again from what was said on the other', async () => {
   const { dream } = DEFAULT_MEMORY_SYSTEM_CONFIG;
   const extracting = { ...dream, extract: { ...dream.extract, enabled: true } };
@@ -78,7 +87,9 @@ test('a memory that one computer forgets is not extracted again from what was sa
   sync();
   await expect.poll(() => one.app.api('memoryList')).toMatchObject([{ content }]);
   const [memory] = await one.app.api('memoryList');
+  const deletedAt = Date.now();
   await one.app.api('memoryDelete', memory!.id);
+  await expect.poll(() => forgottenAt(one.vault)).toBeGreaterThanOrEqual(deletedAt);
   sync();
   for (let run = 0; run < 2; run++) await other.app.api('memoryDreamRun');
   expect(await other.app.api('memoryList')).toEqual([]);
