@@ -13,7 +13,7 @@ const en = {
   securityDesc: 'Configure command execution safety.',
   bashYoloLabel: 'Bash YOLO Mode',
   bashYoloDesc:
-    'Runs commands without asking, except those that name the settings with your API keys or delete your home folder. Actions that a model only writes as text still ask, because they may come from a note or a web page.',
+    'Runs commands without asking, except those that name the settings with your API keys or delete your home folder. Most actions that a model only writes as text still ask, because they may come from a note or a web page.',
   safe: 'Safe',
   yolo: 'YOLO',
   subagentTitle: 'Sub-Agent',
@@ -60,7 +60,7 @@ const zh: typeof en = {
   securityDesc: '配置命令执行安全设置。',
   bashYoloLabel: 'Bash YOLO 模式',
   bashYoloDesc:
-    '执行命令前不再询问，涉及存放 API Key 的设置或删除主目录的命令除外。模型仅以文本写出的操作仍会询问，因为内容可能来自笔记或网页。',
+    '执行命令前不再询问，涉及存放 API Key 的设置或删除主目录的命令除外。模型仅以文本写出的操作大多仍会询问，因为内容可能来自笔记或网页。',
   safe: '安全',
   yolo: 'YOLO',
   subagentTitle: '子 Agent',

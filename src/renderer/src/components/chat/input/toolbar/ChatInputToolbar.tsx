@@ -28,12 +28,12 @@ const TEXT = {
   en: {
     disableYolo: 'Disable YOLO MODE',
     enableYolo:
-      'Enable YOLO MODE\nCommands run without asking in all conversations, tasks and chat apps until you switch it off, except those that name the settings with your API keys or delete your home folder. Actions that a model only writes as text still ask, because they may come from a note or a web page.',
+      'Enable YOLO MODE\nCommands run without asking in all conversations, tasks and chat apps until you switch it off, except those that name the settings with your API keys or delete your home folder. Most actions that a model only writes as text still ask, because they may come from a note or a web page.',
   },
   zh: {
     disableYolo: '关闭 YOLO 模式',
     enableYolo:
-      '开启 YOLO 模式\n在关闭之前，所有对话、定时任务和聊天应用执行命令时都不再询问，涉及存放 API Key 的设置或删除主目录的命令除外。模型仅以文本写出的操作仍会询问，因为内容可能来自笔记或网页。',
+      '开启 YOLO 模式\n在关闭之前，所有对话、定时任务和聊天应用执行命令时都不再询问，涉及存放 API Key 的设置或删除主目录的命令除外。模型仅以文本写出的操作大多仍会询问，因为内容可能来自笔记或网页。',
   },
 };
 
