@@ -12,10 +12,10 @@ import { backUp } from '../vault/files/back-up';
 import { changeText } from '../vault/files/change-text';
 import { digestOf, forgetSeen, hasSeen, rememberRead, rememberWritten } from '../vault/files/seen-files';
 import { makeFolder } from '../vault/files/vault-folder';
-import { findProperty, parseNewText, readBody, replaceBody } from '../vault/notes/frontmatter';
+import { addEntries, findProperty, readBody, replaceBody, splitNewText } from '../vault/notes/frontmatter';
 import { indexNow, moveFile } from '../vault/notes/note-files';
 import { editProperties, newNote } from '../vault/notes/note-properties';
-import { addProperties } from '../vault/notes/update-frontmatter';
+import { readTags } from '../vault/notes/note-tags';
 import { writeNewNote } from '../vault/notes/write-new-note';
 import { canvasPath, getCanvasDir, readCanvasFile, writeCanvasFile } from './canvas-file';
 import { type CanvasNote, findNote, notePathFor, rememberNote } from './canvas-note';
@@ -104,7 +104,7 @@ export async function readCanvas(identifier: string, conversationId?: string): P
 }
 
 /** What counts as seen: properties at the beginning of a canvas become those of its note. */
-const withoutProperties = (content: string): string => parseNewText(content.trim()).body.trim();
+const withoutProperties = (content: string): string => splitNewText(content.trim()).body.trim();
 
 /** To be called once an agent has got the text of a canvas to read. */
 export const rememberCanvasRead = async ({ id, content }: CanvasRecord): Promise<void> =>
@@ -152,8 +152,7 @@ async function changeNote(path: string, { content, now, mayReplace }: NewText): 
     await mayReplace(readBody(text));
     await backUp(path);
     await indexNow(path);
-    const { frontmatter, body } = parseNewText(content);
-    const replaced = addProperties(frontmatter, replaceBody(text, body));
+    const replaced = replaceBody(text, splitNewText(content).body);
     const changed = findProperty(text, 'modified') ? editProperties(replaced, { modified: now }) : replaced;
     known = (await hasSeen(path)) ? changed : undefined;
     return changed;
@@ -192,9 +191,10 @@ export const publishCanvas = (
 
 async function saveAsNote(wanted: string, { meta, content }: CanvasRecord, now: string): Promise<string> {
   const { title, createdAt } = meta;
-  const properties = { title, created: createdAt, modified: now, tags: ['ai-output'] };
-  const { frontmatter, body } = parseNewText(content);
-  const text = addProperties(frontmatter, newNote(properties, body));
+  const { entries, body } = splitNewText(content);
+  const tags = [...new Set(['ai-output', ...readTags(content)])];
+  const own = { title, created: createdAt, modified: now, tags };
+  const text = addEntries(newNote(own, body), entries);
   makeFolder(dirname(wanted));
   const path = await writeNewNote(wanted, text);
   await rememberWritten(path, text);

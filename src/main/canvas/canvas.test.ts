@@ -212,25 +212,46 @@ test('properties at the beginning of a canvas are properties of its note, whose 
   writeFileSync(join(vault, 'Tea.md'), byHand); // the text is still what the agent knows
   await update(`\n${read('Tea.md').replace('serves: 4', 'serves: 5').replace('3 minutes', '4 minutes')}`);
   expect(read('Tea.md')).toBe(byHand.replace('3 minutes', '4 minutes'));
-
-  // An earlier version has saved such notes with a second block.
-  writeFileSync(join(vault, 'Tea.md'), byHand.replace('Hot', '---\ntags: [green]\n---\nHot'));
-  const { content } = await call(by('a', readCanvasTool), { identifier: 'tea' });
-  await update(String(content));
-  expect(read('Tea.md')).toBe(byHand.replace('"mine"', '"mine", "green"'));
 });
 
-test('a letter between two horizontal rules stays a letter', async () => {
-  const letters = [
-    '---\n**Subject:** Cake\n\nDear Anna,\n\nthank you: it was good.\n\n---',
-    '---\nTo: Anna\nSee you at noon.\n---\nP.S. Bring a hat.',
+test('the properties of a canvas go into its note line by line, as they are written', async () => {
+  const kept = [
+    'subtitle: Lisbon: 3 days  # or four',
+    '# flights',
+    'outbound:',
+    '  date: 2026-05-01',
+    'return:',
+    '  date: 2026-05-04',
+    '',
+    'plan: |',
+    '  Museum',
+    '',
+    '  # Beach',
+    '"with": [Anna, Ben]',
   ];
-  await create({ title: 'Letter', identifier: 'letter', conversationId: 'a', content: letters[0] });
-  await ask(IPC_CHANNELS.CANVAS_PUBLISH, 'letter');
-  const body = () => read('Letter.md').replace(/^---\n[^]*?\n---\n/, '');
-  expect(body()).toBe(letters[0]);
-  await call(by('a', updateCanvasTool), { identifier: 'letter', content: letters[1] });
-  expect(body()).toBe(letters[1]);
+  const own = ['title: "Our trip"', 'tags:', '  - travel', '  - ai-output', 'created: today'];
+  const content = ['---', ...own, ...kept, '---', 'Pack light'].join('\n');
+  await create({ title: 'Trip', identifier: 'trip', content });
+  await call(publishCanvasTool, { identifier: 'trip' });
+  const time = '2026-06-03T12:00:00.000Z';
+  const set = ['title: Trip', `created: ${time}`, `modified: ${time}`, 'tags: ["ai-output", "travel"]'];
+  expect(read('Trip.md').split('\n')).toEqual(['---', ...set, ...kept, '---', 'Pack light']);
+});
+
+test.each([
+  ['a letter', '---\n**Subject:** Cake\n\nDear Anna,\n\nthank you: it was good.\n\n---'],
+  ['a short letter', '---\nTo: Anna\nSee you at noon.\n---\nP.S. Bring a hat.'],
+  ['an interview', '---\nQ: Tea?\n\nA: Yes.\n\nQ: Milk?\n---\nBy Ben'],
+  ['a headline', '---\n# Rome: a week\n---\nIn May'],
+  ['what would be lost with its first line', '---\n  title: Tea\n  serves: 2\n---\nHot'],
+])('%s between two horizontal rules stays text', async (_, content) => {
+  const letter = { identifier: 'letter' };
+  await create({ title: 'Letter', ...letter, content });
+  await call(publishCanvasTool, letter);
+  expect(readBody(read('Letter.md'))).toBe(content);
+  const longer = `${content}\nBye`;
+  await call(updateCanvasTool, { ...letter, content: longer });
+  expect(readBody(read('Letter.md'))).toBe(longer);
 });
 
 test('a canvas that other programs have stored without its conversation can be changed, and is not replaced', async () => {

@@ -19,12 +19,16 @@ export function parseFrontmatter(raw: string): ParsedFrontmatter {
 }
 
 /**
- * The same for a text that is to become a note. Models also put a letter between two horizontal rules, so there each line needs a
- * name, or all of it is text.
+ * The properties at the beginning of a text that is to become a note, and what stands below them. Models also put a letter or an
+ * interview between two horizontal rules: it stays text, unless each line has a name of its own.
  */
-export function parseNewText(raw: string): ParsedFrontmatter {
-  const isText = splitEntries(splitNote(raw).properties).some(({ key = '' }) => !/^\p{L}/u.test(key));
-  return isText ? { frontmatter: {}, body: raw } : parseFrontmatter(raw);
+export function splitNewText(raw: string): { entries: Entry[]; body: string } {
+  const { properties, body } = splitNote(raw);
+  const entries = splitEntries(properties);
+  const lines = entries.filter(({ text }) => !/^\s*(?:#|$)/.test(text)); // neither comments nor blank lines
+  const names = new Set(lines.filter(({ text }) => /^["']?\p{L}.*:/u.test(text)).map(({ key }) => key));
+  const isText = names.size === 0 || names.size < lines.length;
+  return isText ? { entries: [], body: raw } : { entries, body };
 }
 
 /**
@@ -64,6 +68,13 @@ export const readBody = (raw: string): string => splitNote(raw).body;
 export function replaceBody(raw: string, body: string): string {
   const { mark, opening, properties, closing } = splitNote(raw);
   return mark + (properties === '' ? '' : opening + properties + closing) + body;
+}
+
+/** Adds the properties that a note does not have, line by line as they are written. */
+export function addEntries(raw: string, entries: Entry[]): string {
+  const { mark, opening, properties, closing, body } = splitNote(raw);
+  const missing = entries.filter(({ key = '' }) => !findProperty(raw, key)).map(({ text }) => text);
+  return mark + opening + properties + missing.join('') + closing + body;
 }
 
 /** A property as it is written, with all its lines. */

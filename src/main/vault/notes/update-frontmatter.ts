@@ -3,14 +3,7 @@ import { type Entry, readEntry, splitComments } from '../../../shared/frontmatte
 import { bareTag } from '../../../shared/tags';
 import { resolve } from '../current-vault';
 import { changeText } from '../files/change-text';
-import {
-  editFrontmatter,
-  findProperty,
-  formatList,
-  type Frontmatter,
-  type FrontmatterValues,
-  parseFrontmatter,
-} from './frontmatter';
+import { editFrontmatter, findProperty, formatList, type FrontmatterValues } from './frontmatter';
 import { tagsOf } from './note-tags';
 import { quoteForYaml, toListItem } from './yaml-text';
 
@@ -20,15 +13,6 @@ export async function updateFrontmatter(path: string, values: FrontmatterValues)
   const isEmpty = Object.values(values).every((value) => [value].flat().every((item) => item === undefined));
   if (isEmpty) return; // not even read: it may be no text that could be written back
   await changeText(file, (raw) => editFrontmatter(raw, changesFor(raw, values)));
-}
-
-/** Gives a note the properties of another text. Those that it has stay, and tags are added to them. */
-export function addProperties(frontmatter: Frontmatter, note: string): string {
-  const own = parseFrontmatter(note).frontmatter;
-  const missing = Object.entries(frontmatter).filter(([key]) => !Object.hasOwn(own, key));
-  const tags = tagsOf(frontmatter.tags);
-  if (missing.length + tags.length === 0) return note;
-  return editFrontmatter(note, changesFor(note, { ...Object.fromEntries(missing), tags }));
 }
 
 function changesFor(raw: string, { tags, ...others }: FrontmatterValues): FrontmatterValues {
