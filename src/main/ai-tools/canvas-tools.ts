@@ -97,7 +97,7 @@ export const updateCanvasTool = defineTool({
   async run({ identifier, content }) {
     const canvas = await updateCanvas(await canvasMeant(identifier), content, 'ai');
     if (!canvas) return notFound(identifier);
-    return { identifier: canvas.meta.identifier, updatedAt: canvas.meta.updatedAt };
+    return { identifier: canvas.meta.identifier, updatedAt: canvas.meta.updatedAt, hint: canvas.hint };
   },
 });
 

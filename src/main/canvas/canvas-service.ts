@@ -119,24 +119,25 @@ async function requireSeen(folder: string, id: string, text: string): Promise<vo
   throw errorOf(FAILURES.notSeen, { how: ` with read_canvas: ${id}` });
 }
 
-/** The new text goes into the note of a saved canvas. */
+/** The new text goes into the note of a saved canvas. The hint is for the agent that has written it. */
 export const updateCanvas = (
   identifier: string,
   content: string,
   source: CanvasVersionEntry['source'] = 'ai',
-): Promise<CanvasRecord | null> =>
+): Promise<(CanvasRecord & { hint?: string }) | null> =>
   change(async (folder) => {
     const { canvas, note } = (await openCanvas(folder, identifier)) ?? {};
     if (!canvas) return null;
     const now = new Date().toISOString();
     const mayReplace = (text: string) => requireSeen(folder, canvas.id, text);
+    let hint: string | undefined;
     if (note) {
-      await changeNote(note.path, { content: content.trimStart(), now, mayReplace });
+      hint = await changeNote(note.path, { content: content.trimStart(), now, mayReplace });
       await rememberNote(canvas.id, note, now);
     } else await mayReplace(canvas.content);
     const changed = { ...canvas, meta: { ...canvas.meta, updatedAt: now }, content };
     await store(folder, changed, source);
-    return changed;
+    return { ...changed, hint };
   });
 
 interface NewText {
@@ -145,19 +146,26 @@ interface NewText {
   mayReplace: (text: string) => Promise<void>;
 }
 
-/** The properties of the note stay, such as the tags with which it was filed. */
-async function changeNote(path: string, { content, now, mayReplace }: NewText): Promise<void> {
+/** The properties belong to the note and stay. Answers a hint when the new text begins with one that does not stand there just so. */
+async function changeNote(path: string, { content, now, mayReplace }: NewText): Promise<string | undefined> {
+  let isOther = false;
   let known: string | undefined;
   await changeText(path, async (text) => {
     await mayReplace(readBody(text));
     await backUp(path);
     await indexNow(path);
-    const replaced = replaceBody(text, splitNewText(content).body);
+    // Notes of an earlier version have the properties of their canvas in the text, where they stay.
+    const isInText = splitNewText(readBody(text).trim()).entries.length > 0;
+    const { entries, body } = isInText ? { entries: [], body: content } : splitNewText(content);
+    isOther = entries.some(({ key, text: lines }) => key && findProperty(text, key)?.text !== lines);
+    const replaced = replaceBody(text, body);
     const changed = findProperty(text, 'modified') ? editProperties(replaced, { modified: now }) : replaced;
     known = (await hasSeen(path)) ? changed : undefined;
     return changed;
   });
   await rememberWritten(path, known);
+  const hint = `The properties of its note stay. Change them there with edit_file: ${pathInVault(path)}`;
+  return isOther ? hint : undefined;
 }
 
 /**

@@ -17,6 +17,7 @@ import {
 } from '../ai-tools/canvas-tools';
 import { createDeliverableTool } from '../ai-tools/create-deliverable-tool';
 import type { AgentTool } from '../ai-tools/define-tool';
+import { editFileTool } from '../ai-tools/edit-file-tool';
 import { answerRequest } from '../ipc/handle';
 import { MarigroveSessionManager } from '../sessions/session-manager';
 import { setConfig } from '../settings/config-store';
@@ -191,27 +192,32 @@ test('a sub-agent replaces no canvas that another agent of the conversation has 
   expect(answer).toMatchObject({ content: 'text 2' });
 });
 
-test('properties at the beginning of a canvas are properties of its note, whose own ones stay', async () => {
-  const tagged = (tags: string, more: string, text: string) => `---\ntags: ${tags}\n${more}---\n${text}`;
+test('the properties of a saved canvas belong to its note, and the agent hears that others are not written', async () => {
   const update = (content: string) => call(by('a', updateCanvasTool), { identifier: 'tea', content });
-  const more = 'title: Best tea\nserves: 2\n';
-  await create({
-    title: 'Tea',
-    identifier: 'tea',
-    conversationId: 'a',
-    content: tagged('[drink]', more, 'Hot'),
-  });
-  await update(tagged('drink, green', more, 'Hot water'));
+  const steep = (serves: number, minutes: number) =>
+    `---\nserves: ${serves}\ntags: [drink]\n---\nHot, ${minutes} minutes`;
+  await create({ title: 'Tea', identifier: 'tea', conversationId: 'a', content: steep(1, 3) });
+  expect(await update(steep(2, 3))).not.toHaveProperty('hint');
   await ask(IPC_CHANNELS.CANVAS_PUBLISH, 'tea');
   const time = '2026-06-03T12:00:00.000Z';
-  const properties = `title: Tea\ncreated: ${time}\nmodified: ${time}\ntags: ["ai-output", "drink", "green"]\nserves: 2`;
-  expect(read('Tea.md')).toBe(`---\n${properties}\n---\nHot water`);
+  const properties = `title: Tea\ncreated: ${time}\nmodified: ${time}\ntags: ["ai-output", "drink"]\nserves: 2`;
+  const note = `---\n${properties}\n---\nHot, 3 minutes`;
+  expect(read('Tea.md')).toBe(note);
 
-  await update('Hot water, 3 minutes');
-  const byHand = read('Tea.md').replace('serves: 2', 'serves: 4').replace('"green"', '"mine"');
-  writeFileSync(join(vault, 'Tea.md'), byHand); // the text is still what the agent knows
-  await update(`\n${read('Tea.md').replace('serves: 4', 'serves: 5').replace('3 minutes', '4 minutes')}`);
-  expect(read('Tea.md')).toBe(byHand.replace('3 minutes', '4 minutes'));
+  const hint = 'The properties of its note stay. Change them there with edit_file: Tea.md';
+  expect(await update(steep(4, 4))).toMatchObject({ hint });
+  expect(read('Tea.md')).toBe(note.replace('3 minutes', '4 minutes'));
+  const edit = { path: 'Tea.md', old_string: 'serves: 2', new_string: 'serves: 4' };
+  expect(await call(by('a', editFileTool), edit)).toMatchObject({ replacements: 1 });
+  const changed = note.replace('serves: 2', 'serves: 4').replace('3 minutes', '5 minutes');
+  expect(await update(`\n${changed}`)).not.toHaveProperty('hint');
+  expect(read('Tea.md')).toBe(changed);
+
+  // An earlier version has saved such notes with a second block.
+  writeFileSync(join(vault, 'Tea.md'), changed.replace('Hot', '---\nmilk: none\n---\nHot'));
+  const { content } = await call(by('a', readCanvasTool), { identifier: 'tea' });
+  expect(await update(`${String(content)}!`)).not.toHaveProperty('hint');
+  expect(readBody(read('Tea.md'))).toBe('---\nmilk: none\n---\nHot, 5 minutes!');
 });
 
 test('the properties of a canvas go into its note line by line, as they are written', async () => {
