@@ -175,6 +175,35 @@ test.each([
   expect('text' in replaced ? replaced.text : undefined).toBe(expected);
 });
 
+test.each([
+  ['a link', 'See [[Anna]]. I saw Anna.\nAnna came.\nShe saw [[Anna]].', 'Anna', '[[Anna]]'],
+  ['a name', 'Mia\nMia Berger came.\nI saw Mia.\nMia', 'Mia', 'Mia Berger'],
+  [
+    'more tasks than are shown',
+    `- [ ] a\n- ${Array.from('bcdefghijklmnopqrstuvwxyz').join('\n- ')}`,
+    '- ',
+    '- [ ] ',
+  ],
+])('who does what the answers say changes each place once: %s', (_, original, old_string, new_string) => {
+  const complete = (part: string) =>
+    part
+      .split(new_string)
+      .map((rest) => rest.replaceAll(old_string, new_string))
+      .join(new_string);
+  const replaceAll = () => replaceText(text, { old_string, new_string, replace_all: true });
+  let text = original;
+  let answer = replaceAll();
+  for (let calls = 0; 'error' in answer && answer.hint.includes('only these') && calls < 9; calls++) {
+    for (const place of answer.places ?? []) {
+      const edited = replaceText(text, { old_string: place, new_string: complete(place) });
+      if ('text' in edited) text = edited.text;
+    }
+    answer = replaceAll();
+  }
+  expect(text).toBe(complete(original));
+  expect(answer).toMatchObject({ hint: expect.stringContaining('has it already') });
+});
+
 test('a text with other accents or marks is shown, so that the next edit finds it', () => {
   const edit = { old_string: 'tres', new_string: 'peu', replace_all: true };
   expect(replaceText('Du thé,\nun café très noir\n', edit)).toMatchObject({ nearest: 'un café très noir' });

@@ -18,6 +18,8 @@ type Replaced =
 const NOT_THERE = 'Make sure the exact text exists. Check whitespace and indentation.';
 const MORE_CONTEXT = 'Provide more surrounding context to make it unique, or set replace_all to true';
 const WHOLE_LINE = 'Send the whole line in both old_string and new_string.';
+const ONLY_THESE = `Change only these places, which do not have it yet, each by itself and without replace_all. ${WHOLE_LINE} Then send this call again: it shows what is left.`;
+const NONE_LEFT = `Each place has it already, or a part of it. Change only what does not read as it should, without replace_all. ${WHOLE_LINE}`;
 
 /**
  * Replaces a text at its only place, or with `replace_all` exactly this text at each of its places. Models write quotes, dashes and
@@ -41,10 +43,11 @@ export function replaceText(text: string, edit: Edit): Replaced {
     const error = textOf(FAILURES.oldTextNotUnique, { n: places.length });
     return { error, hint: MORE_CONTEXT, places: showPlaces(text, found, find) };
   }
-  const doubled = places.filter((place) => repeatsLine(text, place, edit));
-  if (doubled.length > 0) {
+  const left = places.filter((place) => !repeatsLine(text, place, edit));
+  if (left.length < places.length) {
     const error = textOf(FAILURES.textStandsThere);
-    return { error, hint: WHOLE_LINE, places: showPlaces(text, doubled, find) };
+    const [hint, shown] = left.length > 0 ? [ONLY_THESE, left] : [NONE_LEFT, places];
+    return { error, hint: replace_all ? hint : WHOLE_LINE, places: showPlaces(text, shown, find) };
   }
   const edited = places.map((place, index) => {
     const between = text.slice(places[index - 1]?.end ?? 0, place.start);
