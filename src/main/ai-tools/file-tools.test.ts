@@ -69,7 +69,9 @@ test('write_file says so when most of a file is gone afterwards', async () => {
     (await call(writeFileTool, { path: 'diary.md', content })) as Record<string, string>;
   expect(await rewrite('Rain. '.repeat(100))).not.toHaveProperty('warning');
   const { backup, warning } = await rewrite('Sun.\n… (the rest stays)');
-  expect(warning).toBe(`The file had 600 bytes before. What is missing now is in ${backup}`);
+  expect(warning).toBe(
+    `The file had 600 bytes before. If this was not asked for, what is missing is in ${backup}`,
+  );
 });
 
 test('write_file also keeps what another program saves right after the backup', async () => {

@@ -64,7 +64,7 @@ export const writeFileTool = defineTool({
 async function warningAfterLoss(backup: string, bytesWritten: number): Promise<string | undefined> {
   const { size } = await stat(join(getVaultPath(), backup)); // a byte copy of the former file
   if (bytesWritten >= size / 2) return undefined;
-  return `The file had ${size} bytes before. What is missing now is in ${backup}`;
+  return `The file had ${size} bytes before. If this was not asked for, what is missing is in ${backup}`;
 }
 
 /**
