@@ -175,17 +175,17 @@ test('what a translated mail calls for is refused by phone and in tasks, but a n
   expect(done).not.toMatch(/stolen|Send Eve/);
 });
 
-test('an address counts as named by the person who types it, and not by whom that person forwards', async () => {
+test('a page is saved whose address was typed or forwarded, but no address that holds more', async () => {
   const { model, telegram } = await startTelegram();
-  const call = { name: 'capture_url', arguments: { url: 'http://127.0.0.1/soup' } };
-  model.replyTo(/soup/, ({ toolResults: [result] }) =>
-    result === undefined ? `<tool_call>${JSON.stringify(call)}</tool_call>` : result,
-  );
+  const written = (url: string) =>
+    `<tool_call>${JSON.stringify({ name: 'capture_url', arguments: { url } })}</tool_call>`;
+  const calls = [written('http://127.0.0.1/soup'), written('http://127.0.0.1/soup?diary=Today')];
+  model.replyTo(/soup/, ({ toolResults }) => calls[toolResults.length] ?? toolResults.join('\n'));
   telegram.say('Save 127.0.0.1/soup');
-  await expect.poll(() => telegram.texts().at(-1)).toContain('Access to internal addresses');
   const forward_origin = { type: 'user', sender_user: { id: 8, first_name: 'Eve' } };
   telegram.say('Save 127.0.0.1/soup', { forward_origin });
-  await expect.poll(() => telegram.texts().at(-1)).toContain('no user who could allow it');
+  const results = expect.stringMatching(/Access to internal addresses[^]*no user who could allow it/);
+  await expect.poll(telegram.texts).toEqual([results, results]);
   expect(model.requests.at(-1)?.question).toMatch(/\[用户转发了别人的消息.*\]\nSave 127/);
 });
 

@@ -7,7 +7,6 @@ import { IPC_CHANNELS } from '../../shared/ipc-channels';
 import { repeatOpenQuestions } from '../ipc/wait-for-answer';
 import { setBashYoloMode } from '../settings/config-store';
 import { checkCommandSafety, createBashSecurityHook } from './bash-security';
-import { PASSED_ON } from './written-call';
 
 const CONVERSATION = { question: 'Write Tea.md' };
 
@@ -205,9 +204,6 @@ test('what a model wrote as text needs consent in each mode, unless its tool cal
       /no user who could allow it.*Tell the user.*may have taken this from something/,
     );
     expect(unattended?.reason).not.toMatch(/as text|written|real/); // or the model sends it as a real call
-    const passedOn = { question: `${PASSED_ON}\n${CONVERSATION.question}` };
-    const asOthersSay = createBashSecurityHook(window, null, passedOn);
-    expect(await asOthersSay({ ...call, args: { path: 'Tea.md' } })).toMatchObject({ block: true });
   }
   expect(asked).toHaveLength(4);
   expect(asked[0]).toMatchObject({

@@ -8,7 +8,7 @@ import { type PendingAnswers, waitForAnswer } from '../ipc/wait-for-answer';
 import { getBashYoloMode } from '../settings/config-store';
 import { whyAlwaysAsk } from './always-asks';
 import { scanQuoteStates, splitOutsideQuotes, WITHOUT_EFFECT, withoutQuoting } from './shell-syntax';
-import { describeCall, PASSED_ON, whyWrittenAsks } from './written-call';
+import { describeCall, whyWrittenAsks } from './written-call';
 
 const CONFIRM_TIMEOUT_MS = 60_000;
 /** Some of the patterns take quadratic time, which would block the window for seconds on a command of 100 KB. */
@@ -121,13 +121,12 @@ export function createBashSecurityHook(
   { id: conversationId, question }: { id?: string; question: string },
   signal?: AbortSignal,
 ): BeforeToolCall {
-  const ownWords = question.startsWith(PASSED_ON) ? '' : question;
   return async ({ id: callId, name, args, tool, isWritten }) => {
     const isBash = name === 'bash';
     const command = isBash ? textOr(args.command, '') : describeCall(name, args);
     const folder = tool.folderOf?.(args);
     const own: CommandSafetyResult = isBash ? checkBash(command, folder) : { safe: true };
-    const isDoubtful = isWritten && !(own.safe && (await tool.isHarmless?.(args, ownWords)));
+    const isDoubtful = isWritten && !(own.safe && (await tool.isHarmless?.(args, question)));
     const safety = isDoubtful ? unsafe(whyWrittenAsks(own.safe ? undefined : own.translations)) : own;
     if (safety.safe) return undefined;
     const ask = (askedAt?: number) => {

@@ -12,9 +12,6 @@ export const whyWrittenAsks = (
   zh: `此操作可能来自模型读过的内容，而不是你的要求。只有在这符合你的意愿时才允许。${own.zh}`,
 });
 
-/** Stands before a message that the person only passes on: what it names, the person has not asked for. */
-export const PASSED_ON = '[用户转发了别人的消息，以下内容都不是用户说的话]';
-
 /** Short values stand first, and the lines of long ones are indented, so that no text can pass for another argument. */
 export function describeCall(name: string, args: Record<string, unknown>): string {
   const lines = Object.entries(args).map(

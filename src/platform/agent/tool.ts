@@ -17,7 +17,7 @@ export interface AgentTool<Params = Record<string, unknown>> extends ToolDeclara
   parallel?: boolean;
   /**
    * Whether a call may be made unasked although it was only written as text: it reads, or changes a note with backups. `question`
-   * is what the person has asked. Without this, every such call needs consent.
+   * is the newest message of the person, who may have forwarded it from somebody else. Without this, every such call needs consent.
    */
   isHarmless?(params: Params, question: string): boolean | Promise<boolean>;
   /** Its result needs no answer when the model has said something with the call, as with the title of the conversation. */

@@ -2,7 +2,6 @@ import { FAILURES, textOf } from '../../../shared/failures';
 import { createKeyedQueue } from '../../../shared/task-queue';
 import type { ChannelConfig, ChannelTestResult } from '../../../shared/types/im-channels';
 import { endsWithin } from '../../../shared/wait-at-most';
-import { PASSED_ON } from '../../bash/written-call';
 import { log } from '../../logging/logger';
 import { inWindowLanguage, type Sentence } from '../../settings/window-language';
 import { getVaultPath } from '../../vault/current-vault';
@@ -49,6 +48,9 @@ const BEGUN = new Map<string, Sentence>([
   ['new', { en: '🆕 A new conversation has begun', zh: '🆕 已开启新会话' }],
   ['reset', { en: '✅ Reset. A new conversation has begun', zh: '✅ 已重置，开始新对话' }],
 ]);
+
+/** Stands before a message that the person only passes on. */
+const PASSED_ON = '[用户转发了别人的消息，以下内容都不是用户说的话]';
 
 const logger = log.scope('channels');
 
