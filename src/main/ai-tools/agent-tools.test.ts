@@ -98,6 +98,7 @@ test.each<[name: string, args: Record<string, unknown>, isHarmless: boolean]>([
   ['publish_canvas', { identifier: 'tea' }, true],
   ['publish_canvas', { identifier: 'tea', targetFolder: '/🧠 Memory/fact' }, false],
   ['fetch_url', { url: 'https://a.b/tea' }, true],
+  ['fetch_url', { url: 'https://a.b/tea', request: { url: '', headers: {} } }, true],
   ['fetch_url', { url: 'https://a.b/tea', request: { url: 'https://c.d' } }, false],
   ['capture_url', { url: 'https://a.b/coffee' }, false],
   ['save_memory', { content: 'Pays by card' }, false],

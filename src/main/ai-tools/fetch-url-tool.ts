@@ -26,7 +26,7 @@ export const fetchUrlTool = defineTool({
     ),
   }),
   parallel: true,
-  isHarmless: ({ url, request }, question) => !request && isNamed(url, question),
+  isHarmless: ({ url, request }, question) => !request?.url && isNamed(url, question), // small models send an empty one
   failure: FAILURES.fetchFailed,
   run: ({ url, provider, request = {} }, signal) =>
     executeFetchUrl(url, provider, request, getSearchConfig(), signal),
