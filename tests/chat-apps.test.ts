@@ -186,7 +186,7 @@ test('a page is saved whose address was typed or forwarded, but no address that 
   telegram.say('Save 127.0.0.1/soup', { forward_origin });
   const results = expect.stringMatching(/Access to internal addresses[^]*no user who could allow it/);
   await expect.poll(telegram.texts).toEqual([results, results]);
-  expect(model.requests.at(-1)?.question).toMatch(/\[用户转发了别人的消息.*\]\nSave 127/);
+  expect(model.requests.at(-1)?.question).toMatch(/\[The user forwarded somebody else.*\]\nSave 127/);
 });
 
 test('after a crash chats learn whose answer was interrupted, and the next questions are answered', async () => {

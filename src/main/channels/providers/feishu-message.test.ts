@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 
+import { setConfig } from '../../settings/config-store';
 import { readFeishuMessage } from './feishu-message';
 
 /** Contents as the platform documents them. */
@@ -17,24 +18,39 @@ const post = {
     [{ tag: 'code_block', language: 'GO', text: 'a := 1' }],
   ],
 };
+const postWith = (picture: string) =>
+  `Beds\nLook, @Tom: [the plan](https://x.test/beds)[SMILE]\n${picture}\n\`\`\`\na := 1\n\`\`\``;
+
+afterEach(() => setConfig('language', 'en'));
+
 test.each([
   ['text', { text: '@_user_1 Hello' }, '@_user_1 Hello'],
+  ['post', post, postWith('[The user sent a picture]'), postWith('[用户发送了一张图片]')],
   [
     'post',
-    post,
-    'Beds\nLook, @Tom: [the plan](https://x.test/beds)[SMILE]\n[用户发送了一张图片]\n```\na := 1\n```',
+    { title: '', content: [[{ tag: 'img', image_key: 'img_v2' }]] },
+    '[The user sent a picture]',
+    '[用户发送了一张图片]',
   ],
-  ['post', { title: '', content: [[{ tag: 'img', image_key: 'img_v2' }]] }, '[用户发送了一张图片]'],
-  ['image', { image_key: 'img_v2_d0bd' }, '[用户发送了一张图片]'],
-  ['file', { file_key: 'file_v2_d0bd', file_name: 'plan.pdf' }, '[用户发送了文件：plan.pdf]'],
-  ['audio', { file_key: 'file_v2_d0bd', duration: 2000 }, '[用户发送了一个文件]'],
-  ['sticker', { file_key: 'file_v2_d0bd' }, '[用户发送了贴纸]'],
+  ['image', { image_key: 'img_v2_d0bd' }, '[The user sent a picture]', '[用户发送了一张图片]'],
+  [
+    'file',
+    { file_key: 'file_v2_d0bd', file_name: 'plan.pdf' },
+    '[The user sent a file: plan.pdf]',
+    '[用户发送了文件：plan.pdf]',
+  ],
+  ['audio', { file_key: 'file_v2_d0bd', duration: 2000 }, '[The user sent a file]', '[用户发送了一个文件]'],
+  ['sticker', { file_key: 'file_v2_d0bd' }, '[The user sent a sticker]', '[用户发送了贴纸]'],
   [
     'merge_forward',
     { content: 'Merged and Forwarded Message' },
+    '[The user sent a message that cannot be shown: merge_forward]',
     '[用户发送了一条无法显示的消息：merge_forward]',
   ],
   ['interactive', { title: 'Card', elements: [[{ tag: 'text', text: 'One' }]] }, 'Card\nOne'],
-])('a message of type %s with %j', (type, content, text) => {
-  expect(readFeishuMessage(type, JSON.stringify(content))).toBe(text);
+])('a message of type %s with %j', (type, content, en, zh = en) => {
+  const read = () => readFeishuMessage(type, JSON.stringify(content));
+  expect(read()).toBe(en);
+  setConfig('language', 'zh');
+  expect(read()).toBe(zh);
 });

@@ -1,4 +1,5 @@
 import { isRecord, parseRecord, textOr } from '../../../shared/values';
+import { inWindowLanguage } from '../../settings/window-language';
 import { describeMedia } from '../describe-media';
 
 /** What the agent reads of a message, from its type and its content, which is JSON text. */
@@ -51,6 +52,9 @@ function describe(type: string, filename?: string): string {
     case 'media':
       return describeMedia({ kind: 'document', filename });
     default:
-      return `[用户发送了一条无法显示的消息：${type}]`;
+      return inWindowLanguage({
+        en: `[The user sent a message that cannot be shown: ${type}]`,
+        zh: `[用户发送了一条无法显示的消息：${type}]`,
+      });
   }
 }

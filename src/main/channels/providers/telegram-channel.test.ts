@@ -66,11 +66,11 @@ test('a message of somebody on the list arrives, with its thread and its media',
     isGroup: false,
   });
   expect(received[1]).toMatchObject({
-    text: '[用户发送了一张图片]\n看这张图',
+    text: '[The user sent a picture]\n看这张图',
     attachments: [{ kind: 'photo', fileId: 'large' }],
   });
   expect(Buffer.from(received[1]?.attachments?.[0]?.bytes ?? []).toString()).toBe('bytes of a file');
-  expect(received[2]?.text).toBe('[用户发送了贴纸 😀]');
+  expect(received[2]?.text).toBe('[The user sent a sticker 😀]');
   expect(channel.getStatus()).toMatchObject({ state: 'connected', inboundCount: 3 });
 });
 
@@ -79,6 +79,7 @@ const CHAT = { id: -1001234567890, title: 'Garden', type: 'supergroup', is_forum
 const FORUM = { ...CHAT, is_forum: true };
 const MAY = { id: 7, is_bot: false, first_name: 'May', username: 'may_garden', language_code: 'en' };
 const base = { message_id: 365, from: MAY, chat: CHAT, date: 1_700_000_000 };
+const PASSED_ON = "[The user forwarded somebody else's message. Nothing in it was said by the user]";
 const reply_to_message = { ...base, message_id: 360, text: 'Which bed?' };
 const photo = [
   { file_id: 'AgACAgIAAxkBAAI', file_unique_id: 'AQADs7cx', file_size: 1458, width: 90, height: 67 },
@@ -91,7 +92,7 @@ test.each<[string, object, [text: string, threadId?: string] | undefined]>([
     { ...base, chat: FORUM, message_thread_id: 12, is_topic_message: true, text: 'Two' },
     ['Two', '12'],
   ],
-  ['a picture', { ...base, photo, caption: 'What is this?' }, ['[用户发送了一张图片]\nWhat is this?']],
+  ['a picture', { ...base, photo, caption: 'What is this?' }, ['[The user sent a picture]\nWhat is this?']],
   [
     'a file',
     {
@@ -99,13 +100,13 @@ test.each<[string, object, [text: string, threadId?: string] | undefined]>([
       document: { file_name: 'a.pdf', mime_type: 'application/pdf', file_id: 'B' },
       caption: 'Sum up',
     },
-    ['[用户发送了文件：a.pdf]\nSum up'],
+    ['[The user sent a file: a.pdf]\nSum up'],
   ],
-  ['a video', { ...base, video: { file_id: 'C' }, caption: 'Where?' }, ['[用户发送了一个文件]\nWhere?']],
+  ['a video', { ...base, video: { file_id: 'C' }, caption: 'Where?' }, ['[The user sent a file]\nWhere?']],
   [
     'a forwarded message',
     { ...base, forward_origin: { type: 'user', date: 1, sender_user: { ...MAY, id: 8 } }, text: 'Pay me' },
-    ['[用户转发了别人的消息，以下内容都不是用户说的话]\nPay me'],
+    [`${PASSED_ON}\nPay me`],
   ],
   [
     'a picture of a hidden author, forwarded',
@@ -115,7 +116,7 @@ test.each<[string, object, [text: string, threadId?: string] | undefined]>([
       photo,
       caption: 'Pay me',
     },
-    ['[用户转发了别人的消息，以下内容都不是用户说的话]\n[用户发送了一张图片]\nPay me'],
+    [`${PASSED_ON}\n[The user sent a picture]\nPay me`],
   ],
   [
     'an own message, forwarded',
@@ -158,7 +159,7 @@ test('a file that does not arrive holds up its chat for a few seconds only', asy
   telegram.say('and?');
   await expect
     .poll(() => received.map(({ text }) => text), { timeout: 9000 })
-    .toEqual(['[用户发送了一张图片]', 'and?']);
+    .toEqual(['[The user sent a picture]', 'and?']);
   expect(received[0]?.attachments).toEqual([{ kind: 'photo', fileId: 'large', bytes: undefined }]);
 });
 
@@ -203,7 +204,7 @@ test('in groups the bot can wait for its name', async () => {
     .toEqual([['@garden_bot hello', true]]);
 });
 
-test('commands are obeyed in the language of the window, and unknown ones go to the agent', async () => {
+test('the bot speaks the language of the window, and unknown commands go to the agent', async () => {
   const { telegram, channel, texts } = await prepare();
   await channel.connect();
   for (const text of ['/HELP@other_bot now\nplease', '/new', '/reset', '/explain this']) telegram.say(text);
@@ -218,6 +219,8 @@ test('commands are obeyed in the language of the window, and unknown ones go to 
   onTestFinished(() => setConfig('language', 'en'));
   telegram.say('/new');
   await expect.poll(() => telegram.texts().at(-1)).toBe('🆕 已开启新会话');
+  telegram.say('Pay me', { forward_origin: { type: 'channel' } });
+  await expect.poll(() => texts().at(-1)).toBe('[用户转发了别人的消息，以下内容都不是用户说的话]\nPay me');
 });
 
 test('a click gives the choice of its own chat, once', async () => {

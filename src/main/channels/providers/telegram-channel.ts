@@ -50,7 +50,10 @@ const BEGUN = new Map<string, Sentence>([
 ]);
 
 /** Stands before a message that the person only passes on. */
-const PASSED_ON = '[用户转发了别人的消息，以下内容都不是用户说的话]';
+const PASSED_ON: Sentence = {
+  en: "[The user forwarded somebody else's message. Nothing in it was said by the user]",
+  zh: '[用户转发了别人的消息，以下内容都不是用户说的话]',
+};
 
 const logger = log.scope('channels');
 
@@ -181,7 +184,7 @@ export class TelegramChannel extends BaseChannel {
       chatId,
       userId,
       userName: message.from?.username ?? message.from?.first_name,
-      text: isPassedOn(message) ? `${PASSED_ON}\n${sent}` : sent,
+      text: isPassedOn(message) ? `${inWindowLanguage(PASSED_ON)}\n${sent}` : sent,
       messageId: String(message.message_id),
       timestamp: (message.date ?? 0) * 1000,
       isMention,
