@@ -32,13 +32,18 @@ test.each([
     },
   ],
   [
-    'an axis below lines begins with its first number',
-    { xAxis: {}, yAxis: {}, series: [{ type: 'line', data: [[2020, 1]] }] },
+    'the axis below bars over years begins with the first one',
+    { xAxis: {}, yAxis: {}, series: [{ type: 'bar', data: [[2020, 1]] }] },
     { option: { xAxis: [{ scale: true }] } },
   ],
   [
-    'an axis below bars begins with 0',
-    { xAxis: {}, yAxis: { data: ['May'] }, series: [bars, { type: 'line' }] },
+    'beside names it begins with 0, also below points',
+    { xAxis: {}, yAxis: { data: ['Ann'] }, series: [{ type: 'scatter', data: [88] }] },
+    { option: { xAxis: [{ scale: false }] } },
+  ],
+  [
+    'beside dates it begins with 0',
+    { xAxis: {}, yAxis: { type: 'time' }, series: [{ type: 'line', data: [[88, '2026-05-01']] }] },
     { option: { xAxis: [{ scale: false }] } },
   ],
   [

@@ -52,7 +52,9 @@ function placeParts(chart: Part): Part {
   };
 }
 
-const isBar = ({ type }: Part): boolean => /bar$/i.test(String(type));
+/** An axis with `data` and no type has names. */
+const hasNamesOrDates = ({ data, type = data && 'category' }: Part): boolean =>
+  type === 'category' || type === 'time';
 
 const placeAxes = (chart: Part, series: Part[], bottom: number): Part => ({
   grid: {
@@ -62,8 +64,11 @@ const placeAxes = (chart: Part, series: Part[], bottom: number): Part => ({
     bottom,
     outerBoundsMode: 'same', // the names of the axes lie within, too
   },
-  // Years would be one upright line far from 0, where only bars have to begin.
-  xAxis: listOf(chart.xAxis).map((axis) => ({ scale: !series.some(isBar), ...nameBelow(axis) })),
+  // Amounts, and rarely years, stand beside names and dates: they begin with 0. Otherwise years would be one upright line.
+  xAxis: listOf(chart.xAxis).map((axis) => ({
+    scale: !listOf(chart.yAxis).some(hasNamesOrDates),
+    ...nameBelow(axis),
+  })),
   yAxis: listOf(chart.yAxis).map(nameBeside),
 });
 
