@@ -65,6 +65,28 @@ test('a screen reader reads the words of a diagram', async () => {
   expect(JSON.stringify(read)).toMatch(/Kettle.*Cup/);
 });
 
+test('a year on the axis of a chart has no comma, and a larger number has one', async () => {
+  const { page, model } = chat;
+  await page.evaluate(`
+    painted = [];
+    const { fillText } = CanvasRenderingContext2D.prototype;
+    CanvasRenderingContext2D.prototype.fillText = function (text, ...place) {
+      painted.push(text);
+      fillText.call(this, text, ...place);
+    };
+  `);
+  const chart = {
+    xAxis: {},
+    yAxis: {},
+    series: [{ type: 'line', data: [2020.5, 2021].map((x) => [x, 3e4]) }],
+  };
+  model.reply(`\`\`\`echarts\n${JSON.stringify(chart)}\n\`\`\``);
+  await chat.send('Draw a chart');
+  await expect
+    .poll(() => page.evaluate('painted'))
+    .toEqual(expect.arrayContaining(['2020.5', '2021', '30,000']));
+});
+
 /** A text with every known attempt to run a script in the window (XSS) or to navigate it away. */
 const hostile = () => {
   const attack = "api.setTheme('dark'); window.ran = true";

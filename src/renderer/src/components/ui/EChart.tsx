@@ -5,7 +5,7 @@ import { useChartTheme } from '../../hooks/useChartTheme';
 import { makeChartStyle } from '../../lib/chart-style';
 import type { ChartTheme } from '../../lib/chart-theme';
 import type { ECharts } from '../../lib/echarts';
-import { useLanguage } from '../../lib/language';
+import { localeOf, useLanguage } from '../../lib/language';
 import { prefersReducedMotion } from '../../lib/prefers-reduced-motion';
 
 interface EChartProps {
@@ -18,6 +18,9 @@ interface EChartProps {
   /** What it shows, for those who cannot see it. */
   label?: string;
 }
+
+/** Four digits may be a year, and have no comma. */
+const AXIS_NUMBERS: Intl.NumberFormatOptions = { useGrouping: 'min2', maximumFractionDigits: 20 };
 
 /**
  * A chart in the colours of the theme, unless its option sets others. An invalid option throws while rendering, so put
@@ -36,8 +39,15 @@ export function EChart({ option, theme: ownTheme, className, label }: EChartProp
     let left = false;
     const make = ({ init }: typeof import('../../lib/echarts')) => {
       if (left || !place.current) return;
-      const style = { ...makeChartStyle(theme, language), animation: !prefersReducedMotion() };
-      made = init(place.current, style, { locale: language.toUpperCase() }); // of months, days and its buttons
+      const { valueAxis, ...style } = makeChartStyle(theme, language);
+      // Not in the style itself, which also goes to the worker that tries charts, and no function can.
+      const formatter = (value: number) => value.toLocaleString(localeOf(language), AXIS_NUMBERS);
+      const look = {
+        ...style,
+        valueAxis: { ...valueAxis, axisLabel: { ...valueAxis.axisLabel, formatter } },
+        animation: !prefersReducedMotion(),
+      };
+      made = init(place.current, look, { locale: language.toUpperCase() }); // of months, days and its buttons
       setChart(made);
     };
     // Rethrown in a state update, because error boundaries do not catch rejected promises.
