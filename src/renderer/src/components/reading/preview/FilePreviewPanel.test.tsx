@@ -93,3 +93,14 @@ test('Escape and a question of the agent lead from the full view back to the con
   rerender(panel('a/b.md', 0, true));
   expect(screen.queryByRole('dialog')).toBeNull();
 });
+
+test('Escape leaves the full view also after a link in it was followed, which is gone then', async () => {
+  const { rerender } = render(panel('a/b.md'));
+  await reads[0]!.answer({ content: '[[Plan]]' });
+  fireEvent.click(screen.getByLabelText('Maximize'));
+  screen.getByText('Plan').focus();
+  rerender(panel('tool.py'));
+  await reads[1]!.answer({ content: 'print(1)' });
+  fireEvent.keyDown(document.activeElement!, { key: 'Escape' });
+  expect(screen.queryByRole('dialog')).toBeNull();
+});

@@ -67,6 +67,10 @@ export function FilePreviewPanel({ refreshTrigger, isConversationNeeded, ...stri
   if (isConversationNeeded && isMaximized) setIsMaximized(false);
   const panel = useRef<HTMLElement>(null);
   useEffect(() => (isMaximized && panel.current ? coverWindow(panel.current) : undefined), [isMaximized]);
+  // A link that was followed or a tab that was closed takes the focus with it, and Escape would reach nothing.
+  useEffect(() => {
+    if (isMaximized && document.activeElement === document.body) panel.current?.focus();
+  });
   const [reloads, setReloads] = useState(0);
   const [webReloads, setWebReloads] = useState(0);
   const tab = strip.tabs.find(({ filePath }) => filePath === strip.activeFilePath);
