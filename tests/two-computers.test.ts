@@ -74,23 +74,51 @@ function forgottenAt(vault: string): number {
   return Number(time.pluck().get());
 }
 
-test('a memory that one computer forgets is not extracted again from what was said on the other', async () => {
+const EXTRACT = /^你是记忆抽取助手/;
+
+/** Two computers that extract memories, and one that both have: the other was told it in this message. */
+async function startRemembering(content: string, message: string) {
   const { dream } = DEFAULT_MEMORY_SYSTEM_CONFIG;
   const extracting = { ...dream, extract: { ...dream.extract, enabled: true } };
   const memorySystem = { ...DEFAULT_MEMORY_SYSTEM_CONFIG, enabled: true, dream: extracting };
   const [one, other] = [await startChatting({ memorySystem }), await startChatting({ memorySystem })];
   const sync = syncFolders([one.vault, other.vault]);
-  const content = 'Is pregnant';
-  other.model.replyTo(/^你是记忆抽取助手/, JSON.stringify([{ category: 'general', content }]));
-  other.model.reply({ toolCalls: [{ name: 'save_memory', args: { content } }] }, 'Congratulations!');
-  await (await startConversation(other.app)).say('I am pregnant.');
+  other.model.reply({ toolCalls: [{ name: 'save_memory', args: { content } }] }, 'I will remember that.');
+  await (await startConversation(other.app)).say(message);
   sync();
   await expect.poll(() => one.app.api('memoryList')).toMatchObject([{ content }]);
   const [memory] = await one.app.api('memoryList');
+  return { one, other, sync, memory };
+}
+
+test('a memory that one computer forgets is not extracted again from what was said on the other', async () => {
+  const content = 'Is pregnant';
+  const { one, other, sync, memory } = await startRemembering(content, 'I am pregnant.');
+  other.model.replyTo(EXTRACT, JSON.stringify([{ category: 'general', content }]));
   const deletedAt = Date.now();
   await one.app.api('memoryDelete', memory!.id);
   await expect.poll(() => forgottenAt(one.vault)).toBeGreaterThanOrEqual(deletedAt);
   sync();
   for (let run = 0; run < 2; run++) await other.app.api('memoryDreamRun');
   expect(await other.app.api('memoryList')).toEqual([]);
+});
+
+test('after a memory was corrected, what is said on both computers is extracted, and nothing that was said before', async () => {
+  const { one, other, sync, memory } = await startRemembering('Lives in Munich', 'I live in Munich.');
+  const notes = [one, other].map(({ vault }) => join(vault, DEFAULT_MEMORY_SYSTEM_CONFIG.memoryDirName));
+  const syncNotes = syncFolders(notes);
+  syncNotes();
+  const talks = [await startConversation(one.app), await startConversation(other.app)];
+  await talks[0]!.say('Munich is big.');
+  const correctedAt = Date.now();
+  await one.app.api('memoryUpdate', memory!.id, { content: 'Lives in Bonn' });
+  for (const talk of talks) await talk.say('I have a cat.');
+  syncNotes(); // the other computer notices it by the note, and its store comes back
+  await expect.poll(() => forgottenAt(other.vault)).toBeGreaterThanOrEqual(correctedAt);
+  sync();
+  for (const { app, model } of [one, other]) {
+    await app.api('memoryDreamRun');
+    const asked = model.requests.filter(({ system }) => EXTRACT.test(system));
+    expect(asked.map(({ question }) => question.match(/^用户: .*/gm))).toEqual([['用户: I have a cat.']]);
+  }
 });

@@ -116,30 +116,36 @@ test.each<[string, () => Promise<unknown>]>([
   },
 );
 
+const changeMark = (sql: string) => (path: string) =>
+  new Database(path).exec(`${sql} WHERE key = 'forgotten_at'`).close();
+
 test.each<[string, (path: string) => unknown]>([
   ['was lost', (path) => rmSync(path)],
+  ['does not tell when something was forgotten', changeMark('DELETE FROM schema_version')],
   [
-    'does not tell when something was forgotten',
-    (path) => new Database(path).exec("DELETE FROM schema_version WHERE key = 'forgotten_at'").close(),
+    'comes from a computer whose clock is ahead',
+    changeMark(`UPDATE schema_version SET value = ${Date.now() + HOUR_MS}`),
   ],
-])('what was said before is not read any more when the store %s', async (_, change) => {
-  const memory = await openDreaming();
-  say('I moved to Munich.');
-  await memory.reopen(() => change(memoryPathOf(memory.vault)));
-  await dreamFullRun();
-  expect(asked(EXTRACT)).toBe(0);
-});
+])(
+  'what was said before is not read any more when the store %s, and what is said later is',
+  async (_, change) => {
+    const memory = await openDreaming();
+    say('I moved to Munich.');
+    await memory.reopen(() => change(memoryPathOf(memory.vault)));
+    await dreamFullRun();
+    expect(asked(EXTRACT)).toBe(0);
+    say('I have a cat.');
+    await dreamFullRun();
+    expect(asked(EXTRACT)).toBe(1);
+  },
+);
 
 test('what was forgotten is not read either when the store of another computer, which does not know of it, takes its place', async () => {
   const memory = await openDreaming();
   await ask(CHANNELS.MEMORY_CREATE, memoryItem('city', 'Lives in Munich'));
   say('I moved to Munich.');
   await ask(CHANNELS.MEMORY_DELETE, 'city');
-  await memory.reopen(() =>
-    new Database(memoryPathOf(memory.vault))
-      .exec("UPDATE schema_version SET value = '1' WHERE key = 'forgotten_at'")
-      .close(),
-  );
+  await memory.reopen(() => changeMark('UPDATE schema_version SET value = 1')(memoryPathOf(memory.vault)));
   await dreamFullRun();
   expect(asked(EXTRACT)).toBe(0);
 });

@@ -133,30 +133,30 @@ test('a memory that says something else or is switched off loses its vector and 
   expect(getMemoryEntry(db, 'a')?.enabled).toBe(false);
 });
 
-test('a memory is forgotten when it is corrected, switched off or deleted, and not when it is marked or switched on', () => {
+test('a memory is forgotten when its new text was written, or now; the later time counts, but none ahead of now', () => {
   const db = ensureMemoryDb(vault, null);
-  const isForgetting = (change: () => void) => {
-    writeMark(db, 'forgotten_at', '1');
+  const start = Date.now();
+  const forgottenBy = (change: () => void) => {
+    writeMark(db, 'forgotten_at', '1000');
     change();
-    return readForgottenAt(db) > 1;
+    const time = readForgottenAt(db);
+    return time >= start && time <= Date.now() ? 'now' : time;
   };
   const changes = [
-    {},
-    { state: 'stale' },
-    { enabled: false },
-    { enabled: false, state: 'stale' },
-    {},
-    { content: 'b' },
-  ];
-  expect(changes.map((change) => isForgetting(() => insertMemoryEntry(db, entry('a', change))))).toEqual([
-    false,
-    false,
-    true,
-    false,
-    false,
-    true,
-  ]);
-  expect(isForgetting(() => deleteMemoryEntryRow(db, 'a'))).toBe(true);
+    [{ content_updated_at: 2000 }, 1000],
+    [{ content_updated_at: 2000, state: 'stale' }, 1000],
+    [{ content_updated_at: 3000, content: 'b' }, 3000],
+    [{ content_updated_at: 2000, content: 'c' }, 'now'], // an older text is back
+    [{ content_updated_at: 4000, content: 'd', enabled: false }, 'now'],
+    [{ content_updated_at: 5000, content: 'd', enabled: false }, 1000],
+    [{ content_updated_at: 5000, content: 'd' }, 1000],
+    [{ content_updated_at: start * 2, content: 'e' }, 'now'],
+    [{ content_updated_at: 500, content: 'f' }, 'now'],
+    [{ content_updated_at: 600, content: 'g' }, 1000],
+  ] as const;
+  const found = changes.map(([change]) => forgottenBy(() => insertMemoryEntry(db, entry('a', change))));
+  expect(found).toEqual(changes.map(([, expected]) => expected));
+  expect(forgottenBy(() => deleteMemoryEntryRow(db, 'a'))).toBe('now');
 });
 
 test('a system prompt gets the pinned memories and the preferences, the newest first', () => {

@@ -251,7 +251,7 @@ function prepareVectorTable(db: MemoryDb, targetDims: number | null): boolean {
   const hasOtherMetric = storedDims !== null && readMark(db, 'vec_metric') !== METRIC;
   const isReplaced = action === 'rebuild' || hasOtherMetric;
   if (isReplaced || action === 'init') db.exec('DROP TABLE IF EXISTS memory_vectors');
-  if (readMark(db, FORGOTTEN_AT) === undefined) markForgotten(db); // nobody knows what was forgotten before
+  markForgotten(db, 0); // sets a missing time, or one ahead of now, to now
   createVectorTables(db, dims); // may be missing after a crash
   writeMark(db, 'dims', String(dims));
   writeMark(db, 'vec_metric', METRIC);
@@ -301,11 +301,14 @@ export function writeMark(db: MemoryDb, key: string, value: string): void {
 
 /**
  * When a memory was last deleted, corrected or switched off, in epoch milliseconds. What was said before that may tell it, and is
- * not extracted. A sync service brings this time together with the store in which the memory is missing.
+ * not extracted. A sync service brings this time together with the store in which the memory is missing. A store without it does
+ * not tell what was forgotten.
  */
-export const readForgottenAt = (db: MemoryDb): number => Number(readMark(db, FORGOTTEN_AT) ?? 0);
+export const readForgottenAt = (db: MemoryDb): number => Number(readMark(db, FORGOTTEN_AT) ?? Infinity);
 
-const markForgotten = (db: MemoryDb): void => writeMark(db, FORGOTTEN_AT, String(Date.now()));
+/** The later time counts, but never one ahead of now: a wrong clock would stop all remembering. */
+const markForgotten = (db: MemoryDb, time: number): void =>
+  writeMark(db, FORGOTTEN_AT, String(Math.min(Date.now(), Math.max(readForgottenAt(db), time))));
 
 /** Stores which embedding model the vectors come from. */
 export const markIndexedBy = (db: MemoryDb, model: string): void => writeMark(db, 'embedding_model', model);
@@ -322,7 +325,7 @@ export function insertMemoryEntry(db: MemoryDb, entry: MemoryEntry): void {
   db.transaction(() => {
     const before = getMemoryEntry(db, entry.id);
     const isSaidAsBefore = before?.content === entry.content && (entry.enabled || !before.enabled);
-    if (before && !isSaidAsBefore) forgetDerived(db, entry.id);
+    if (before && !isSaidAsBefore) forgetDerived(db, entry.id, changeTime(before, entry));
     else if (before && before.content_updated_at !== entry.content_updated_at) forgetSummaries(db, entry.id);
     prepareOnce(
       db,
@@ -336,6 +339,13 @@ export function insertMemoryEntry(db: MemoryDb, entry: MemoryEntry): void {
       conflict_with: toJson(entry.conflict_with),
     });
   }).immediate();
+}
+
+/** A correction has the date of its new text, because another computer notices it later. A switch has none. */
+function changeTime(before: MemoryEntry, { enabled, content_updated_at }: MemoryEntry): number {
+  const isSwitchedOff = before.enabled && !enabled;
+  const isNewer = content_updated_at > before.content_updated_at;
+  return isNewer && !isSwitchedOff ? content_updated_at : Date.now();
 }
 
 export const getMemoryEntry = (db: MemoryDb, id: string): MemoryEntry | null =>
@@ -451,8 +461,8 @@ export const getMemorySummaries = (db: MemoryDb): MemorySummary[] =>
     }));
 
 /** Deletes the derived data. */
-function forgetDerived(db: MemoryDb, id: string): void {
-  markForgotten(db);
+function forgetDerived(db: MemoryDb, id: string, forgottenAt = Date.now()): void {
+  markForgotten(db, forgottenAt);
   deleteVector(db, id);
   deleteFts(db, id);
   forgetSummaries(db, id);
