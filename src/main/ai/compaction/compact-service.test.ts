@@ -165,20 +165,21 @@ test('a conversation that exceeds the context window of the summary model is sum
       : `${/so far\]: (.*)/.exec(question)?.[1] ?? ''}${said.join('')}`;
   });
   talk(...Array.from({ length: 8 }, () => 5000));
-  expect(await service.compact(undefined, { force: true })).toMatchObject({ summary: '0123456' });
+  expect(await service.compact()).toMatchObject({ summary: '0123456' });
 
   endpoint.requests.length = 0;
   talk(5000, 5000);
-  expect(await service.compact(undefined, { force: true })).toMatchObject({ summary: '012345678' });
+  expect(await service.compact()).toMatchObject({ summary: '012345678' });
   expect(transcripts().join()).not.toContain('Question 6');
 });
 
-test('a person who compacts again gets another summary of all that was said', async () => {
+test('a person who compacts gets a summary of all that was said, whatever the last one has dropped', async () => {
   talk(20_000, 20_000, 6000);
   endpoint.replyTo(SUMMARISER, ({ question }) =>
     question.startsWith('Mind the dates') ? 'In May.' : 'Once.',
   );
-  await service.compact(undefined, { force: true });
+  await service.compact();
+  talk(6000);
   expect(await service.compact('Mind the dates', { force: true })).toMatchObject({ summary: 'In May.' });
   expect(transcripts().at(-1)).toContain('Question 0');
 });

@@ -10,7 +10,7 @@ import { isSameModel, type ModelSetting } from '../../model/model-access';
 import { estimateContextMessagesTokens } from '../../model/token-estimation';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import * as settings from '../../settings/config-store';
-import { countCompacted, findCutAfterOverflow, findCutPoint, type CutPoint } from './compaction-cut';
+import { findCutAfterOverflow, findCutPoint, type CutPoint } from './compaction-cut';
 import { compactionLimitOf } from './compaction-limit';
 import { describeCompactedFor } from './opened-history';
 import { quoteNewestQuestion, summarizeHistory } from './summarize-history';
@@ -111,9 +111,8 @@ export class CompactService {
     const kept = session.getEntry(firstKeptEntryId);
     const isGoingOn = kept?.type === 'message' && kept.message.role !== 'user';
     const all = this.entriesOf(session);
-    // With nothing new since the last summary, a person wants another one: it begins with the first message again.
-    const isAnother = toCompact.length === countCompacted(all);
-    const entries = isAnother ? all.filter(({ type }) => type !== 'compaction') : all;
+    // By hand it begins with the first message: a person may want what the last summary has dropped.
+    const entries = force ? all.filter(({ type }) => type !== 'compaction') : all;
     const history = { session, entries, cut, isGoingOn };
     const summarizeWith = (writer: ModelSetting) => {
       const contextWindow = this.getContextWindow(writer.modelId, writer.providerId);
