@@ -7,6 +7,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { startModelEndpoint, type ModelEndpoint } from '../../../../tests/support/model-endpoint';
 import { modelSettings } from '../../../../tests/support/model-settings';
 import type { EventSink } from '../../../platform/desktop/types';
+import { leaveOutMiddle } from '../../../shared/cut-text';
 import type { ModelSetting } from '../../model/model-access';
 import { MarigroveSessionManager } from '../../sessions/session-manager';
 import { saveModels, saveProviders, setAutoCompactTokenThreshold } from '../../settings/config-store';
@@ -184,6 +185,19 @@ test('a person who compacts gets a summary of all that was said, whatever the la
   expect(transcripts().at(-1)).toContain('Question 0');
 });
 
+test('the last answer stays for the question that waits, and its own long question is quoted in short', async () => {
+  talk(20_000);
+  const mails = `Make one line of each mail. ${'Dear Ann, thank you. '.repeat(8000)}Name no customer.`;
+  session.appendUserMessage(mails);
+  const answer = [{ type: 'text', text: 'One line. '.repeat(2400) }];
+  session.appendAssistantMessage(answer);
+  session.appendUserMessage('Add a date to each line');
+  endpoint.replyTo(SUMMARISER, 'They talked.');
+  await service.compact();
+  const summary = `They talked.\n\n## 用户最近的消息（原文）\n${leaveOutMiddle(mails)}`;
+  expect(contextOf()).toEqual([summary, answer, 'Add a date to each line']);
+});
+
 test('a single message that exceeds every context window is compacted for the next one, and not for its own answer', async () => {
   session.appendUserMessage('x'.repeat(1_000_000));
   expect(service.canCompact({ afterOverflow: true })).toBe(false);
@@ -259,6 +273,25 @@ test('an order that was stopped is not passed on as the newest wish', async () =
   session.appendUserMessage('How are you?');
   expect(await newest()).toBe('They read.');
 });
+
+test.each([
+  ['before the next question', {}, ['How are you?']],
+  ['by hand', { force: true }, []],
+])(
+  'work that was stopped is not quoted where the summary takes a part of it %s',
+  async (_, options, next) => {
+    session.appendUserMessage('Empty the drafts');
+    for (const id of ['c1', 'c2']) {
+      session.appendAssistantMessage([{ type: 'toolCall', id, name: 'read' }]);
+      session.appendToolResult(id, 'read', 'x'.repeat(200_000));
+    }
+    session.appendAssistantMessage([], undefined, undefined, 'aborted');
+    for (const question of next) session.appendUserMessage(question);
+    endpoint.replyTo(SUMMARISER, 'They read.');
+    expect(await service.compact(undefined, options)).toMatchObject({ summary: 'They read.' });
+    expect(transcripts()[0]).toMatch(/\(stopped\)$/);
+  },
+);
 
 test('a summary that a filter declines is written without the questions that have no answer', async () => {
   session.appendUserMessage('How does poison work?');

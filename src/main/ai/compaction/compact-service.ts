@@ -10,15 +10,12 @@ import { isSameModel, type ModelSetting } from '../../model/model-access';
 import { estimateContextMessagesTokens } from '../../model/token-estimation';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import * as settings from '../../settings/config-store';
-import { findCutAfterOverflow, findCutPoint, type CutPoint } from './compaction-cut';
+import { dividesWork, findCutAfterOverflow, findCutPoint, type CutPoint } from './compaction-cut';
 import { compactionLimitOf } from './compaction-limit';
 import { describeCompactedFor } from './opened-history';
 import { quoteNewestQuestion, summarizeHistory } from './summarize-history';
 
 const logger = log.scope('compact');
-
-/** A longer question is passed on without its middle, or the context could be full again at once. */
-const MAX_QUOTE_RATIO = 0.5;
 
 export interface CompactOptions {
   /** For a manual compaction: compacts even where that saves little. */
@@ -101,19 +98,17 @@ export class CompactService {
     options: CompactOptions,
   ): Promise<CompactResult> {
     const totalEntries = session.getEntries().length;
-    const { instructions, signal, patienceMs, chatModel, afterOverflow, force } = options;
+    const { instructions, signal, patienceMs, chatModel, afterOverflow, force = false } = options;
     const model = this.getSecondaryModel(chatModel);
     if (!model) throw errorOf(FAILURES.noModelToCompact);
     const cut = this.findCut(session, model, options);
     if (!cut) throw errorOf(FAILURES.tooShortToCompact);
 
     const { toCompact, firstKeptEntryId } = cut;
-    const kept = session.getEntry(firstKeptEntryId);
-    const isGoingOn = kept?.type === 'message' && kept.message.role !== 'user';
     const all = this.entriesOf(session);
     // By hand it begins with the first message: a person may want what the last summary has dropped.
     const entries = force ? all.filter(({ type }) => type !== 'compaction') : all;
-    const history = { session, entries, cut, isGoingOn };
+    const history = { session, entries, cut, isGoingOn: dividesWork(all, cut, force) };
     const summarizeWith = (writer: ModelSetting) => {
       const contextWindow = this.getContextWindow(writer.modelId, writer.providerId);
       return summarizeHistory(history, { model: writer, contextWindow, instructions, signal, patienceMs });
@@ -124,8 +119,7 @@ export class CompactService {
       return summarizeWith(chatModel);
     });
     const { modelId, providerId } = chatModel ?? model;
-    const maxQuote = this.getContextWindow(modelId, providerId) * MAX_QUOTE_RATIO;
-    const summary = text + quoteNewestQuestion(history, maxQuote);
+    const summary = text + quoteNewestQuestion(history, this.getContextWindow(modelId, providerId));
 
     // What a person compacts stays compacted for every model.
     const madeFor = chatModel && !force ? describeCompactedFor(chatModel, afterOverflow) : undefined;

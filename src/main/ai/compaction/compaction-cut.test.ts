@@ -39,6 +39,7 @@ test.each<[name: string, conversation: string, force: boolean, cut: string | und
   ['has nothing to do in a short conversation', 'u a u a u a', true, undefined],
   ['has nothing to do with fewer than four messages', 'u40k a40k u', true, undefined],
   ['keeps the last question with a long answer', 'u a u a6k', true, 'm2'],
+  ['keeps the last answer for the questions that wait', 'u10k a10k u10k a u a6k u20k u', false, 'm4'],
   ['cuts a long piece of work before an answer', 'u a20k r20k a r1k a r4k a r1k', false, 'm7'],
   ['counts what the agent has written', 'u w20k r w20k r w20k r w6k r', false, 'm7'],
   ['never cuts before a result', 'u a20k r20k a r r r r6k', false, 'm3'],

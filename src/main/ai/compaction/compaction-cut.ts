@@ -1,5 +1,6 @@
 import type { SessionEntry, SessionMessageEntry, StoredRole } from '../../../platform/session-files';
 import { estimateMessageTokens } from '../../model/token-estimation';
+import { findUnanswered } from '../context/unanswered-questions';
 import { AUTO_COMPACT_THRESHOLD } from './compaction-limit';
 import { isMessageEntry } from './compaction-transcript';
 
@@ -23,7 +24,8 @@ export interface CutLimits {
 
 /**
  * Finds the cut point of a compaction; everything before it is summarised. It is a user message or, within one long
- * agent run, an assistant message, but never a tool result, which would be separated from its call. Undefined when too
+ * agent run, an assistant message, but never a tool result, which would be separated from its call. Questions at the end
+ * are no part of the history yet: what was said right before them stays, because they may refer to it. Undefined when too
  * little would be compacted; `force` relaxes that limit for a manual compaction.
  */
 export function findCutPoint(
@@ -31,7 +33,8 @@ export function findCutPoint(
   limits: CutLimits,
   { force = false } = {},
 ): CutPoint | undefined {
-  const messages = entries.filter(isMessageEntry);
+  const stored = entries.filter(isMessageEntry);
+  const messages = stored.slice(0, stored.findLastIndex(({ message }) => message.role !== 'user') + 1);
   const sizes = messages.map(({ message }) => estimateMessageTokens(message));
   const { threshold, contextWindow } = limits;
   const minimum = Math.ceil(
@@ -103,6 +106,22 @@ const cutAt = (messages: SessionMessageEntry[], cut: number): CutPoint => ({
   toCompact: messages.slice(0, cut),
   firstKeptEntryId: messages[cut]?.id ?? '',
 });
+
+/**
+ * Whether the cut falls between a question and its answer, or into the work on it. Work that was stopped has ended: the model would
+ * go on with it. `isAtRest` tells that nobody is at work on the last question.
+ */
+export function dividesWork(
+  entries: readonly SessionEntry[],
+  { firstKeptEntryId }: CutPoint,
+  isAtRest: boolean,
+): boolean {
+  const stored = entries.filter(isMessageEntry);
+  const kept = stored.find(({ id }) => id === firstKeptEntryId)?.message;
+  if (!kept || kept.role === 'user') return false;
+  const messages = stored.map(({ message }) => message);
+  return !findUnanswered(isAtRest ? [...messages, { role: 'user' }] : messages).has(kept);
+}
 
 /** Number of messages that the newest compaction replaces, so that the model no longer gets them. */
 export function countCompacted(entries: readonly SessionEntry[]): number {

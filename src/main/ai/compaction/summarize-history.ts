@@ -16,12 +16,14 @@ export interface CompactedHistory {
   /** Without the earlier compactions that the model of the conversation does not need. */
   entries: readonly SessionEntry[];
   cut: CutPoint;
-  /** Whether the agent is still at work on the last question before the cut. */
+  /** Whether the work on the last question before the cut, or its answer, stands behind it. */
   isGoingOn: boolean;
 }
 
-/** A longer question, as a share of the request for the summary, loses its middle. A shorter one may hold a person's rules. */
+/** A longer question, as a share of the request that it is in, loses its middle. A shorter one may hold a person's rules. */
 const MAX_QUESTION_SHARE = 1 / 8;
+/** The same for the newest question, where it is quoted: no other one needs the room. */
+const MAX_NEWEST_SHARE = 1 / 2;
 
 /** Where a provider declines what was said, the questions that have no answer are left out. */
 export async function summarizeHistory(
@@ -68,15 +70,19 @@ function newestSummary(entries: readonly SessionEntry[]): string {
 }
 
 /**
- * The newest question, if it is replaced while the agent is at work on it: the summary may lose details of the task. Any other one
+ * The last question before the cut, if the work on it or its answer stays: the summary may lose details of the task. Any other one
  * is left out, because the model would obey it again.
  */
 export function quoteNewestQuestion(
   { entries, cut, isGoingOn }: CompactedHistory,
-  maxTokens: number,
+  contextWindow: number,
 ): string {
-  const newest = entries.filter(isMessageEntry).findLast(({ message }) => message.role === 'user');
-  if (!newest || !isGoingOn || !cut.toCompact.includes(newest)) return '';
-  const question = extractTextFromEntry(newest);
+  const findQuestion = (messages: readonly SessionMessageEntry[]) =>
+    messages.findLast(({ message }) => message.role === 'user');
+  const quoted = findQuestion(cut.toCompact);
+  if (!quoted || !isGoingOn) return '';
+  const isNewest = quoted === findQuestion(entries.filter(isMessageEntry));
+  const maxTokens = contextWindow * (isNewest ? MAX_NEWEST_SHARE : MAX_QUESTION_SHARE);
+  const question = extractTextFromEntry(quoted);
   return QUOTE_HEADING + (estimateTokens(question) > maxTokens ? leaveOutMiddle(question) : question);
 }
