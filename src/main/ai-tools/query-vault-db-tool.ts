@@ -30,7 +30,7 @@ Tables:
 - notes_fts(path, name, content) -- FTS5, use MATCH syntax; properties other than the title: use grep
 
 Examples:
-- To find notes, begin with all words that they may use, in each language of the notes: SELECT path, modified_at, snippet(notes_fts,2,'<b>','</b>','...',20) AS text FROM notes_fts JOIN notes USING (path) WHERE notes_fts MATCH 'boiler* OR heating* OR plumber*' ORDER BY rank LIMIT 20
+- To find notes, begin with all words that they may use, in each language of the notes: SELECT path, modified_at, snippet(notes_fts,2,'<b>','</b>','...',40) AS text FROM notes_fts JOIN notes USING (path) WHERE notes_fts MATCH 'boiler* OR heating* OR plumber*' ORDER BY rank LIMIT 20
 - SELECT tag, COUNT(*) FROM note_tags GROUP BY tag ORDER BY COUNT(*) DESC
 - Changed today (the dates in notes are UTC): SELECT path FROM notes WHERE date(mtime_ms/1000, 'unixepoch', 'localtime') = date('now', 'localtime')
 - Notes linked nowhere (but maybe in properties, or as [text](note.md): use grep): ${NOTES_WITHOUT_LINKS}

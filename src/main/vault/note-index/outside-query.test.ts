@@ -143,6 +143,9 @@ test.each([
   ["content LIKE '%知识库%'", ['mixed.md']],
   ["lower(f.content) LIKE '%react写%' AND content NOT LIKE '%笔记%'", ['code.md']],
   ["content GLOB '*토마토*'", ['korean.md']],
+  [`content LIKE '%${'토마토'.normalize('NFD')}%'`, ['korean.md']],
+  ["f.\"content\" LIKE '%' || '花园' || '%' AND length('content like it') = 15", ['garden.md']],
+  ["coalesce(content, '') LIKE '%知识!库%' ESCAPE '!'", ['mixed.md']],
 ])('%s finds a part of a text', async (condition, paths) => {
   const found = await indexer.query(`SELECT path FROM notes_fts f WHERE ${condition}`);
   expect(found.map(({ path }) => path)).toEqual(paths);
@@ -153,6 +156,15 @@ test('a text comes back as it was written', async () => {
   expect(await indexer.query(`SELECT ${columns} FROM notes_fts WHERE content MATCH '管理'`)).toEqual([
     { content: NOTES['garden.md'], part: '…识[管理]的笔…' },
   ]);
+});
+
+test("SQLite's functions answer as for any other text", async () => {
+  const answers = `
+    length(content) / 2, instr(content, '花园'), replace(content, '笔记', 1.0), substr(content, -6, 3),
+    substring(content, 3), substr(content, 2, NULL), upper(content), lower(x'41'), json_array(content)`;
+  const asked = await indexer.query(`SELECT ${answers} FROM notes_fts WHERE path = 'garden.md'`);
+  const expected = `SELECT ${answers} FROM (SELECT ? AS content)`;
+  expect(asked).toEqual(await indexer.query(expected, [NOTES['garden.md']]));
 });
 
 test('nothing is written beside the index', () => {

@@ -6,7 +6,7 @@ import { writtenAt } from '../notes/written-at';
 import { inEitherSpelling } from './either-spelling';
 import { limitedSelect } from './limited-select';
 import { RESOLVED_LINKS } from './resolved-links';
-import { withGaps, withoutGaps, withQuotes, withSearchedTexts } from './text-search';
+import { GAP_IN_JSON, withGaps, withoutGaps, withQuotes, withSearchedTexts } from './text-search';
 
 export type Row = Record<string, unknown>;
 
@@ -30,8 +30,7 @@ const TEXT_FUNCTIONS = {
   with_quotes: withQuotes,
 };
 
-/** Opens the index read-only, for untrusted SQL that a window or a model wrote. */
-export function openForUntrustedSql(dbPath: string) {
+function connect(dbPath: string): Database.Database {
   const db = new Database(dbPath, { readonly: true, fileMustExist: true });
   db.pragma('temp_store = MEMORY'); // memory is limited by the watchdog, disk space is not
   for (const [name, change] of Object.entries(TEXT_FUNCTIONS)) {
@@ -46,9 +45,47 @@ export function openForUntrustedSql(dbPath: string) {
     Number(/\.[a-z][a-z\d]*\.md$/i.test(String(target))),
   );
   db.exec(RESOLVED_LINKS);
+  return db;
+}
+
+/**
+ * SQLite's functions for texts, among them those behind LIKE and GLOB, would count the gaps, and find no word across them. Here they
+ * get texts without gaps, and answer as ever: `plainDb` runs them, which still has its own.
+ */
+function hideGaps(db: Database.Database, plainDb: Database.Database): void {
+  for (const name of [
+    'like',
+    'glob',
+    'length',
+    'lower',
+    'upper',
+    'instr',
+    'replace',
+    'substr',
+    'substring',
+  ]) {
+    const calls: Database.Statement[] = []; // by the number of values
+    const options = { deterministic: true, varargs: true, safeIntegers: true }; // without the last, 3 would become 3.0
+    db.function(name, options, (...values: unknown[]) => {
+      const call = (calls[values.length] ??= plainDb
+        .prepare(`SELECT ${name}(${values.map(() => '?').join()})`)
+        .pluck()
+        .safeIntegers());
+      return call.get(values.map((value) => (typeof value === 'string' ? withoutGaps(value) : value)));
+    });
+  }
+}
+
+/** Opens the index read-only, for untrusted SQL that a window or a model wrote. */
+export function openForUntrustedSql(dbPath: string) {
+  const db = connect(dbPath);
+  // Only the texts of the notes have gaps. All other statements are faster with SQLite's own functions.
+  const textDb = connect(dbPath);
+  hideGaps(textDb, db);
   const statements = new Map<string, Database.Statement<unknown[], Row>>();
   const prepare = (sql: string) => {
-    const statement = statements.get(sql) ?? db.prepare<unknown[], Row>(sql);
+    const statement =
+      statements.get(sql) ?? (/notes_fts/i.test(sql) ? textDb : db).prepare<unknown[], Row>(sql);
     if (statements.size >= MAX_CACHED_STATEMENTS) statements.clear();
     statements.set(sql, statement);
     return statement;
@@ -63,7 +100,7 @@ export function openForUntrustedSql(dbPath: string) {
       let cost = 0;
       for (const row of prepare(statement).iterate(...params)) {
         for (const [column, value] of Object.entries(row)) {
-          if (typeof value === 'string') row[column] = withoutGaps(value);
+          if (typeof value === 'string') row[column] = withoutGaps(value).replaceAll(GAP_IN_JSON, '');
         }
         rows.push(row);
         chunkCost += costOf(row);
@@ -77,6 +114,7 @@ export function openForUntrustedSql(dbPath: string) {
       onRows(rows);
     },
     close(): void {
+      textDb.close();
       db.close();
     },
   };

@@ -13,7 +13,8 @@ export interface OutsideQuery {
 
 export type QueryAnswer = { rows: Row[] } | { done: true } | { failure: { message: string; code?: string } };
 
-const MAX_MEMORY_GROWTH = 50_000_000;
+/** Some Chinese notes of 10 MB, the longest texts in the index, take that much when a function reads them. */
+const MAX_MEMORY_GROWTH = 200_000_000;
 const MEMORY_CHECK_INTERVAL_MS = 10;
 const MAX_UNSENT_CHUNKS = 4;
 

@@ -7,30 +7,38 @@ const LETTERS =
   /[\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff\u3005-\u9fff\uac00-\ud7af\uff66-\uff9f\u{20000}-\u{3ffff}]+/gu;
 /** Nobody sees this character. The text index takes it for a blank, and its queries may hold it without quotation marks. */
 const GAP = '\x1a';
+export const GAP_IN_JSON = String.raw`\u001a`;
 
-/** Gaps on both sides: a part of a text then has the same ones as within the text, and LIKE finds it. */
 export const withGaps = (text: string): string =>
-  text.normalize().replace(LETTERS, (letters) => GAP + Array.from(letters).join(GAP + GAP) + GAP);
+  text.normalize().replace(LETTERS, (letters) => GAP + Array.from(letters).join(GAP) + GAP);
 
-export const withoutGaps = (text: string): string => text.replaceAll(GAP, '');
+/** The same as `text.replaceAll(GAP, '')`, which takes up to seven times as long for a Chinese book. */
+export function withoutGaps(text: string): string {
+  if (!text.includes(GAP)) return text;
+  const bytes = Buffer.from(text, 'utf16le');
+  const letters = new Uint16Array(bytes.buffer, bytes.byteOffset, text.length);
+  const gap = GAP.charCodeAt(0);
+  let length = 0;
+  for (let at = 0; at < text.length; at++) {
+    const letter = letters[at]!;
+    if (letter !== gap) letters[length++] = letter;
+  }
+  return bytes.toString('utf16le', 0, 2 * length);
+}
 
 /** Vowels and tones of Thai and its neighbours, which the text index would leave out: "กิน" and "กัน" are two words. */
 export const VOWEL_SIGNS = Array.from({ length: 0x2000 }, (_, code) => String.fromCharCode(code))
   .filter((letter) => letter.search(LETTERS) === 0 && /\p{M}/u.test(letter))
   .join('');
 
-const TEXT = String.raw`\s+('(?:[^']|'')*'|\?)`;
-const MATCH = new RegExp(String.raw`\b(\w+)\s+match${TEXT}`, 'gi');
-const LIKE = new RegExp(String.raw`\b(content\)*\s+(?:not\s+)?(?:like|glob))${TEXT}`, 'gi');
+const MATCH = /\b(\w+)\s+match\s+('(?:[^']|'')*'|\?)/gi;
 
 /** Prepares what a statement searches for. The columns "path" and "name" have no gaps, because joins need them as they are. */
 export const withSearchedTexts = (sql: string): string =>
-  sql
-    .replace(MATCH, (_, column: string, text: string) => {
-      const words = `with_quotes(${text})`;
-      return `${column} MATCH ${/^(?:path|name)$/i.test(column) ? words : `with_gaps(${words})`}`;
-    })
-    .replace(LIKE, '$1 with_gaps($2)');
+  sql.replace(MATCH, (_, column: string, text: string) => {
+    const words = `with_quotes(${text})`;
+    return `${column} MATCH ${/^(?:path|name)$/i.test(column) ? words : `with_gaps(${words})`}`;
+  });
 
 /** The query syntax of FTS5, and words that it knows as such. */
 const SYNTAX = [
