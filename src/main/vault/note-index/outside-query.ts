@@ -6,7 +6,7 @@ import { writtenAt } from '../notes/written-at';
 import { inEitherSpelling } from './either-spelling';
 import { limitedSelect } from './limited-select';
 import { RESOLVED_LINKS } from './resolved-links';
-import { GAP_IN_JSON, withGaps, withoutGaps, withQuotes, withSearchedTexts } from './text-search';
+import { GAP, withGaps, withoutGaps, withQuotes, withSearchedTexts } from './text-search';
 
 export type Row = Record<string, unknown>;
 
@@ -30,6 +30,9 @@ const TEXT_FUNCTIONS = {
   with_quotes: withQuotes,
 };
 
+/** SQLite's functions for texts, among them those behind LIKE and GLOB. */
+const SQLITES_OWN = ['like', 'glob', 'length', 'lower', 'upper', 'instr', 'replace', 'substr', 'substring'];
+
 function connect(dbPath: string): Database.Database {
   const db = new Database(dbPath, { readonly: true, fileMustExist: true });
   db.pragma('temp_store = MEMORY'); // memory is limited by the watchdog, disk space is not
@@ -49,29 +52,19 @@ function connect(dbPath: string): Database.Database {
 }
 
 /**
- * SQLite's functions for texts, among them those behind LIKE and GLOB, would count the gaps, and find no word across them. Here they
- * get texts without gaps, and answer as ever: `plainDb` runs them, which still has its own.
+ * SQLite's own functions would count the gaps, and find no word across them. Here they get texts without gaps, and answer as ever:
+ * `plainDb` runs them, which still has them.
  */
 function hideGaps(db: Database.Database, plainDb: Database.Database): void {
-  for (const name of [
-    'like',
-    'glob',
-    'length',
-    'lower',
-    'upper',
-    'instr',
-    'replace',
-    'substr',
-    'substring',
-  ]) {
-    const calls: Database.Statement[] = []; // by the number of values
-    const options = { deterministic: true, varargs: true, safeIntegers: true }; // without the last, 3 would become 3.0
+  const calls = new Map<string, Database.Statement>();
+  const options = { deterministic: true, varargs: true, safeIntegers: true }; // without the last, 3 would become 3.0
+  for (const name of SQLITES_OWN) {
     db.function(name, options, (...values: unknown[]) => {
-      const call = (calls[values.length] ??= plainDb
-        .prepare(`SELECT ${name}(${values.map(() => '?').join()})`)
-        .pluck()
-        .safeIntegers());
-      return call.get(values.map((value) => (typeof value === 'string' ? withoutGaps(value) : value)));
+      const shown = values.map((value) => (typeof value === 'string' ? `replace(?, '${GAP}', '')` : '?'));
+      const sql = `SELECT ${name}(${shown.join()})`;
+      const call = calls.get(sql) ?? plainDb.prepare(sql).pluck().safeIntegers();
+      calls.set(sql, call);
+      return call.get(values);
     });
   }
 }
@@ -100,7 +93,7 @@ export function openForUntrustedSql(dbPath: string) {
       let cost = 0;
       for (const row of prepare(statement).iterate(...params)) {
         for (const [column, value] of Object.entries(row)) {
-          if (typeof value === 'string') row[column] = withoutGaps(value).replaceAll(GAP_IN_JSON, '');
+          if (typeof value === 'string') row[column] = withoutGaps(value);
         }
         rows.push(row);
         chunkCost += costOf(row);

@@ -6,25 +6,14 @@
 const LETTERS =
   /[\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff\u3005-\u9fff\uac00-\ud7af\uff66-\uff9f\u{20000}-\u{3ffff}]+/gu;
 /** Nobody sees this character. The text index takes it for a blank, and its queries may hold it without quotation marks. */
-const GAP = '\x1a';
-export const GAP_IN_JSON = String.raw`\u001a`;
+export const GAP = '\x1a';
+const GAP_IN_JSON = String.raw`\u001a`;
 
 export const withGaps = (text: string): string =>
   text.normalize().replace(LETTERS, (letters) => GAP + Array.from(letters).join(GAP) + GAP);
 
-/** The same as `text.replaceAll(GAP, '')`, which takes up to seven times as long for a Chinese book. */
-export function withoutGaps(text: string): string {
-  if (!text.includes(GAP)) return text;
-  const bytes = Buffer.from(text, 'utf16le');
-  const letters = new Uint16Array(bytes.buffer, bytes.byteOffset, text.length);
-  const gap = GAP.charCodeAt(0);
-  let length = 0;
-  for (let at = 0; at < text.length; at++) {
-    const letter = letters[at]!;
-    if (letter !== gap) letters[length++] = letter;
-  }
-  return bytes.toString('utf16le', 0, 2 * length);
-}
+/** For the results of a query, in which a gap may have become a part of JSON. */
+export const withoutGaps = (text: string): string => text.replaceAll(GAP, '').replaceAll(GAP_IN_JSON, '');
 
 /** Vowels and tones of Thai and its neighbours, which the text index would leave out: "กิน" and "กัน" are two words. */
 export const VOWEL_SIGNS = Array.from({ length: 0x2000 }, (_, code) => String.fromCharCode(code))
