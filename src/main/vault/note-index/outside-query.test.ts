@@ -167,6 +167,12 @@ test("SQLite's functions answer as for any other text", async () => {
   expect(asked).toEqual(await indexer.query(expected, [NOTES['garden.md']]));
 });
 
+test('a text is stored as in an index of an earlier version, so that equal notes are equal', async () => {
+  const stored = NOTES['korean.md']!.replace(/\S/g, '\x1a$&\x1a');
+  const sql = 'SELECT path FROM notes_fts WHERE content = ?';
+  expect(await indexer.query(sql, [stored])).toEqual([{ path: 'korean.md' }]);
+});
+
 test('nothing is written beside the index', () => {
   expect(readdirSync(join(vault, '.marigrove')).filter((name) => !name.startsWith('analytics.db'))).toEqual(
     [],

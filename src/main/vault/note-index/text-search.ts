@@ -9,8 +9,9 @@ const LETTERS =
 export const GAP = '\x1a';
 const GAP_IN_JSON = String.raw`\u001a`;
 
+/** The stored form, in which each letter has its own two gaps. With others, a new note would not equal an old one of the same text. */
 export const withGaps = (text: string): string =>
-  text.normalize().replace(LETTERS, (letters) => GAP + Array.from(letters).join(GAP) + GAP);
+  text.normalize().replace(LETTERS, (letters) => GAP + Array.from(letters).join(GAP + GAP) + GAP);
 
 /** For the results of a query, in which a gap may have become a part of JSON. */
 export const withoutGaps = (text: string): string => text.replaceAll(GAP, '').replaceAll(GAP_IN_JSON, '');
