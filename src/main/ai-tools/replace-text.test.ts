@@ -177,6 +177,7 @@ test.each([
 
 test.each([
   ['a link', 'See [[Anna]]. I saw Anna.\nAnna came.\nShe saw [[Anna]].', 'Anna', '[[Anna]]'],
+  ['a link that has the name twice', 'See [[Anna B|Anna]].\nAnna came.', 'Anna', '[[Anna B|Anna]]'],
   ['a name', 'Mia\nMia Berger came.\nI saw Mia.\nMia', 'Mia', 'Mia Berger'],
   [
     'more tasks than are shown',

@@ -73,15 +73,16 @@ function repeatsLine(text: string, { start, end }: Range, { old_string, new_stri
   const [before, after] = [read(lineStart).plain.trimStart(), read(lineEnd).plain.trimEnd()];
   const [plainOld = '', plainNew = ''] = [old_string, new_string].map((one) => read(one).plain);
   const [old = '', added = ''] = [plainOld, plainNew].map((one) => one.replace(/^ | $/g, ''));
-  // What the new text adds to the old one: " Berger" when "Mia" is to become "Mia Berger".
-  const [first = '', ...others] = plainNew.includes(plainOld) ? plainNew.split(plainOld) : [];
-  const last = others.join(plainOld);
   const isRun = old.startsWith(before) || before.startsWith(old); // "# " may become "## " in "### A"
   return (
     (!isRun && added.startsWith(before)) ||
     (after !== '' && added.endsWith(after) && !old.endsWith(after)) ||
-    (first !== '' && before.endsWith(first) && !old.startsWith(first)) ||
-    (last !== '' && after.startsWith(last))
+    findSame(plainNew, plainOld).some((place) => {
+      // What the new text adds to the old one: " Berger" when "Mia" is to become "Mia Berger".
+      const [first, last] = [plainNew.slice(0, place.start), plainNew.slice(place.end)];
+      const isBefore = first !== '' && before.endsWith(first) && !old.startsWith(first);
+      return isBefore || (last !== '' && after.startsWith(last));
+    })
   );
 }
 
