@@ -9,6 +9,7 @@ import { modelSettings } from '../../../../tests/support/model-settings';
 import type { EventSink } from '../../../platform/desktop/types';
 import { leaveOutMiddle } from '../../../shared/cut-text';
 import type { ModelSetting } from '../../model/model-access';
+import { activeChatRuns } from '../../sessions/active-chat-runs';
 import { MarigroveSessionManager } from '../../sessions/session-manager';
 import { saveModels, saveProviders, setAutoCompactTokenThreshold } from '../../settings/config-store';
 import { CompactService } from './compact-service';
@@ -34,6 +35,7 @@ beforeEach(async () => {
   saveModels(models);
   setAutoCompactTokenThreshold(100_000);
   session = await MarigroveSessionManager.create(mkdtempSync(join(tmpdir(), 'compact-')));
+  activeChatRuns.start(session.getSessionId(), { abort() {} }); // most conversations are compacted while the agent works
   events = [];
   service = new CompactService(
     () => window,
@@ -258,6 +260,18 @@ test('the transcript holds rules and answers whole, and says what was stopped', 
   expect(transcript).not.toContain('Hm.');
 });
 
+test('a person who compacts while the agent works does not stop the order', async () => {
+  session.appendUserMessage('Sort the drafts by date');
+  for (const id of ['c1', 'c2']) {
+    session.appendAssistantMessage([{ type: 'toolCall', id, name: 'read' }]);
+    session.appendToolResult(id, 'read', 'x'.repeat(200_000));
+  }
+  endpoint.replyTo(SUMMARISER, 'They read.');
+  const { summary } = await service.compact(undefined, { force: true });
+  expect(summary).toMatch(/\nSort the drafts by date$/);
+  expect(transcripts()[0]).not.toContain('(stopped)');
+});
+
 test('an order that was stopped is not passed on as the newest wish', async () => {
   const newest = async () =>
     (await service.compact(undefined, { afterOverflow: true })).summary.split('\n').at(-1);
@@ -286,6 +300,7 @@ test.each([
       session.appendToolResult(id, 'read', 'x'.repeat(200_000));
     }
     session.appendAssistantMessage([], undefined, undefined, 'aborted');
+    activeChatRuns.release(session.getSessionId());
     for (const question of next) session.appendUserMessage(question);
     endpoint.replyTo(SUMMARISER, 'They read.');
     expect(await service.compact(undefined, options)).toMatchObject({ summary: 'They read.' });

@@ -8,6 +8,7 @@ import { log } from '../../logging/logger';
 import { chooseSummaryModel, contextWindowOf } from '../../model/choose-model';
 import { isSameModel, type ModelSetting } from '../../model/model-access';
 import { estimateContextMessagesTokens } from '../../model/token-estimation';
+import { activeChatRuns } from '../../sessions/active-chat-runs';
 import type { MarigroveSessionManager } from '../../sessions/session-manager';
 import * as settings from '../../settings/config-store';
 import { dividesWork, findCutAfterOverflow, findCutPoint, type CutPoint } from './compaction-cut';
@@ -98,7 +99,7 @@ export class CompactService {
     options: CompactOptions,
   ): Promise<CompactResult> {
     const totalEntries = session.getEntries().length;
-    const { instructions, signal, patienceMs, chatModel, afterOverflow, force = false } = options;
+    const { instructions, signal, patienceMs, chatModel, afterOverflow, force } = options;
     const model = this.getSecondaryModel(chatModel);
     if (!model) throw errorOf(FAILURES.noModelToCompact);
     const cut = this.findCut(session, model, options);
@@ -108,7 +109,8 @@ export class CompactService {
     const all = this.entriesOf(session);
     // By hand it begins with the first message: a person may want what the last summary has dropped.
     const entries = force ? all.filter(({ type }) => type !== 'compaction') : all;
-    const history = { session, entries, cut, isGoingOn: dividesWork(all, cut, force) };
+    const isAtRest = !activeChatRuns.isBeingAnswered(session.getSessionId());
+    const history = { session, entries, cut, isGoingOn: dividesWork(all, cut, isAtRest) };
     const summarizeWith = (writer: ModelSetting) => {
       const contextWindow = this.getContextWindow(writer.modelId, writer.providerId);
       return summarizeHistory(history, { model: writer, contextWindow, instructions, signal, patienceMs });
