@@ -5,7 +5,7 @@ export interface CompactResult {
   totalEntries: number;
 }
 
-/** In a summary: what follows is the person's latest message, word for word. */
+/** In a summary: what follows is a recent message of the person, word for word. */
 export const QUOTE_HEADING = '\n\n## 用户最近的消息（原文）\n';
 
 /** `sessionId` names the conversation that is meant; absent means the one on screen. */

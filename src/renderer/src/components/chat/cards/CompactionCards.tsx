@@ -11,7 +11,7 @@ const TEXT = {
     label: 'Compact conversation',
     running: 'Writing a summary...',
     done: 'Compacted the earlier messages',
-    quoteHeading: '\n\n## Your latest message, word for word\n',
+    quoteHeading: '\n\n## Your recent message, word for word\n',
   },
   zh: {
     label: '压缩对话',
