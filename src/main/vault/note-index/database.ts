@@ -46,7 +46,12 @@ CREATE TABLE IF NOT EXISTS note_moves (
   moved_at INTEGER NOT NULL
 );
 CREATE INDEX IF NOT EXISTS idx_moves_old ON note_moves(old_path);
-CREATE TABLE IF NOT EXISTS notes_gone (note TEXT NOT NULL, gone_at INTEGER NOT NULL);
+CREATE TABLE IF NOT EXISTS files_gone (
+  file_id TEXT PRIMARY KEY,
+  path TEXT NOT NULL UNIQUE,
+  created_at TEXT NOT NULL,
+  left_after INTEGER NOT NULL
+);
 CREATE VIEW IF NOT EXISTS notes_enriched AS
 SELECT n.*,
   (SELECT COUNT(*) FROM note_links l WHERE l.target = n.path) AS backlink_count,
@@ -69,6 +74,7 @@ export function openNoteDatabase(path: string): NoteDatabase {
     db.transaction(() => {
       db.exec(SCHEMA);
       addDisplayColumns(db);
+      addFileIds(db);
       createTextIndex(db);
       if (!db.prepare('SELECT 1 FROM notes LIMIT 1').get()) markRulesApplied(db);
     })();
@@ -96,13 +102,27 @@ export const hasNewRules = (db: NoteDatabase): boolean => readMeta(db, 'reading_
 
 export const markRulesApplied = (db: NoteDatabase): void => writeMeta(db, 'reading_rules', RULES);
 
+const hasColumn = (db: NoteDatabase, name: string): boolean =>
+  db.prepare("SELECT 1 FROM pragma_table_info('notes') WHERE name = ?").get(name) !== undefined;
+
 function addDisplayColumns(db: NoteDatabase): void {
-  const columns = db.prepare("SELECT name FROM pragma_table_info('notes')").pluck().all();
-  if (columns.includes('title')) return;
+  if (hasColumn(db, 'title')) return;
   for (const column of ['title', 'cover_ref', 'preview']) {
     db.exec(`ALTER TABLE notes ADD COLUMN ${column} TEXT DEFAULT ''`);
   }
   writeMeta(db, 'need_meta_rescan', '1');
+}
+
+/** Notes that were moved used to be recognised by their texts. */
+function addFileIds(db: NoteDatabase): void {
+  if (hasColumn(db, 'file_id')) return;
+  db.exec(`
+    ALTER TABLE notes ADD COLUMN file_id TEXT;
+    CREATE INDEX idx_notes_file ON notes(file_id);
+    ALTER TABLE note_moves ADD COLUMN left_after INTEGER;
+    UPDATE note_moves SET left_after = number - 1;
+    DROP TABLE IF EXISTS notes_gone;
+  `);
 }
 
 /** Change this when the text index changes: the next sync then builds it anew. */

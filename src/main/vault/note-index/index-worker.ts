@@ -1,9 +1,10 @@
 import { existsSync, lstatSync } from 'node:fs';
-import { basename, dirname, join } from 'node:path';
+import { dirname } from 'node:path';
 import { parentPort, workerData } from 'node:worker_threads';
 
-import { fileIdentity, setDatabaseAside } from '../../../platform/files';
+import { setDatabaseAside } from '../../../platform/files';
 import { answerRequests } from '../../../platform/threads';
+import { foldCase } from '../../../shared/fold-case';
 import { createTaskQueue, shareRuns } from '../../../shared/task-queue';
 import { makeFolder, requireVaultFolder } from '../files/vault-folder';
 import { resolveVaultPath } from '../files/vault-path';
@@ -51,13 +52,11 @@ const tasks = {
   upsert(path: string, force: boolean) {
     const file = resolveVaultPath(vaultPath, path);
     const stats = lstatSync(file, { throwIfNoEntry: false });
-    const knownVersion = writer.knownVersion(path);
-    if (!stats?.isFile() || (!force && versionOf(stats) === knownVersion)) return;
-    if (knownVersion === undefined) forgetOldSpelling(path, file);
+    if (!stats?.isFile() || (!force && versionOf(stats) === writer.knownVersion(path))) return;
     const note = readNote(file, path, stats);
-    if (knownVersion === undefined) writer.add(note);
-    else writer.write([note]);
+    writer.write([note]);
     changedMeanwhile.add(path);
+    for (const other of writer.otherPaths(note)) if (hasLeft(other, path)) tasks.remove(other);
   },
 
   remove(path: string) {
@@ -95,21 +94,11 @@ const tasks = {
 };
 
 /**
- * On disks that ignore upper and lower case, a note renamed from "Tea.md" to "TEA.md" is reported as added, but not as
- * removed, because a file of the old name still seems to be there.
+ * Whether a note was renamed from the old path. That is reported later, perhaps after the agent has replaced the file in its next
+ * call. On disks that ignore upper and lower case, "Tea.md" still seems to be there when it is "TEA.md" now.
  */
-function forgetOldSpelling(path: string, file: string): void {
-  const identity = fileIdentity(file);
-  const swapped = join(dirname(file), swapCase(basename(file)));
-  if (swapped === file || fileIdentity(swapped) !== identity) return; // upper and lower case are told apart here
-  const isSame = (other: string) => fileIdentity(resolveVaultPath(vaultPath, other)) === identity;
-  writer.remove(writer.otherSpellings(path).filter(isSame));
-}
-
-const swapCase = (name: string): string =>
-  name.replace(/./gu, (letter) =>
-    letter === letter.toLowerCase() ? letter.toUpperCase() : letter.toLowerCase(),
-  );
+const hasLeft = (oldPath: string, path: string): boolean =>
+  foldCase(oldPath) === foldCase(path) || !existsSync(resolveVaultPath(vaultPath, oldPath));
 
 /** Aborts a running sync after its current batch, and closes the database only then. */
 async function closeDatabase(): Promise<void> {

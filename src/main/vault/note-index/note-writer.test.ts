@@ -1,121 +1,103 @@
-import { statSync } from 'node:fs';
+import { copyFileSync, existsSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { expect, onTestFinished, test } from 'vitest';
 
-import { makeVault } from '../../../../tests/support/make-vault';
+import { makeVault, putFiles } from '../../../../tests/support/make-vault';
 import { openNoteDatabase } from './database';
 import { createNoteWriter } from './note-writer';
 import { readNote } from './read-note';
 
-test('a note keeps its creation date when its file is replaced, moved or renamed', () => {
-  const vault = makeVault({ 'plan.md': 'Plan' });
-  const db = openNoteDatabase(join(vault, 'index.db'));
+/** The index hears of each change when the test tells it. */
+function openVault(files: Record<string, string>) {
+  const vault = makeVault(files);
+  const file = (path: string) => join(vault, path);
+  const db = openNoteDatabase(file('index.db'));
   onTestFinished(() => void db.close());
   const writer = createNoteWriter(db);
-  const note = (path: string, changes: object) => {
-    const read = readNote(join(vault, 'plan.md'), path, statSync(join(vault, 'plan.md')));
-    return { ...read, row: { ...read.row, ...changes } };
+  const write = (...paths: string[]) =>
+    writer.write(paths.map((path) => readNote(file(path), path, statSync(file(path)))));
+  write(...Object.keys(files));
+  return {
+    db,
+    writer,
+    write,
+    file,
+    put: (path: string, text: string) => putFiles(vault, { [path]: text }),
+    move: (from: string, to: string) => renameSync(file(from), file(to)),
   };
-  const dates = () => db.prepare('SELECT path, created_at FROM notes ORDER BY path').raw().all();
+}
 
-  writer.write([note('Inbox/plan.md', { created_at: '2020-01-01' })]);
-  writer.write([note('Inbox/plan.md', { created_at: '2026-05-05', mtime_ms: 7 })]);
+test('a note keeps its creation date when its file is replaced, moved or renamed', () => {
+  const { db, writer, write, file, put, move } = openVault({ 'Inbox/plan.md': 'Plan', 'Projects/a.md': 'A' });
+  const dates = () =>
+    db.prepare("SELECT path, created_at FROM notes WHERE path <> 'Projects/a.md'").raw().all();
+  const old = new Date('2020-01-01T12:00:00Z');
+  const today = dates()[0];
+  utimesSync(file('Inbox/plan.md'), old, old);
+  write('Inbox/plan.md');
+  put('new.tmp', 'Plan for May');
+  move('new.tmp', 'Inbox/plan.md'); // as most editors save
+  write('Inbox/plan.md');
   expect(dates()).toEqual([['Inbox/plan.md', '2020-01-01']]);
 
+  move('Inbox/plan.md', 'Projects/The plan.md');
   writer.remove(['Inbox/plan.md']);
-  writer.write([
-    note('Projects/The plan.md', { name: 'The plan', mtime_ms: 7 }),
-    note('Other/plan.md', { created_at: '2026-05-05' }),
-  ]);
-  expect(dates()).toEqual([
-    ['Other/plan.md', '2026-05-05'],
-    ['Projects/The plan.md', '2020-01-01'],
-  ]);
+  write('Projects/The plan.md');
+  expect(dates()).toEqual([['Projects/The plan.md', '2020-01-01']]);
 
-  // Renamed and changed at once: the removal is reported last.
-  writer.add(note('Projects/plan.md', { created_at: '2026-05-05', mtime_ms: 7 }));
-  writer.write([note('Projects/plan.md', { created_at: '2026-05-06', mtime_ms: 8 })]);
+  move('Projects/The plan.md', 'Projects/plan.md');
+  write('Projects/plan.md'); // the removal is reported last
   writer.remove(['Projects/The plan.md']);
-  expect(dates()).toEqual([
-    ['Other/plan.md', '2026-05-05'],
-    ['Projects/plan.md', '2020-01-01'],
-  ]);
+  expect(dates()).toEqual([['Projects/plan.md', '2020-01-01']]);
+
+  copyFileSync(file('Projects/plan.md'), file('Inbox/plan.md'));
+  write('Inbox/plan.md');
+  expect(dates()).toContainEqual(today);
 });
 
-test('a note is recognised that was replaced on a later day, and then renamed and written on', () => {
-  const vault = makeVault({ 'a.md': `To Rome in May, ${'by train '.repeat(9)}`, 'b.md': 'To Rome' });
-  const db = openNoteDatabase(join(vault, 'index.db'));
-  onTestFinished(() => void db.close());
-  const writer = createNoteWriter(db);
-  const note = (file: string, path: string, day: number) => {
-    const read = readNote(join(vault, file), path, statSync(join(vault, file)));
-    return { ...read, row: { ...read.row, created_at: `2026-05-0${day}`, mtime_ms: day, file_size: day } };
-  };
-  writer.write([note('a.md', 'Trip.md', 1), note('b.md', 'Short.md', 1)]);
-  writer.write([note('a.md', 'Trip.md', 2)]);
-  writer.remove(['Trip.md', 'Short.md']);
-  writer.write([note('a.md', 'Rome.md', 3), note('b.md', 'Other.md', 3)]);
-  expect(['Trip.md', 'Short.md'].map((path) => writer.findMoved(path))).toEqual(['Rome.md', undefined]);
-});
-
-test('a new note is found that was renamed twice, also when another one has its first name', () => {
-  const vault = makeVault({ 'a.md': 'Plan', 'b.md': 'Other idea' });
-  const db = openNoteDatabase(join(vault, 'index.db'));
-  onTestFinished(() => void db.close());
-  const writer = createNoteWriter(db);
-  const note = (file: string, path: string) => readNote(join(vault, file), path, statSync(join(vault, file)));
-  for (const first of ['Trip.md', 'Tour.md']) {
-    writer.add(note('a.md', first));
-    writer.remove([first]);
-    writer.write([note('a.md', 'Rome.md')]); // by a sync of all notes
-    if (first === 'Tour.md') writer.write([note('b.md', first)]);
-    writer.remove(['Rome.md']);
-    writer.write([note('a.md', `${first} in May.md`)]);
-    expect(writer.findMoved(first, 0)).toBe(`${first} in May.md`);
-    writer.remove([`${first} in May.md`]);
+test.each([
+  ['first', ['Plan old.md', 'Plan.md', 'Draft.md']],
+  ['last', ['Plan.md', 'Draft.md', 'Plan old.md']],
+])('a note is not taken for the one whose name it gets, when that is noticed %s', (_, order) => {
+  const { writer, write, file, move } = openVault({ 'Plan.md': 'Sow beans', 'Draft.md': 'Sow beans' });
+  move('Plan.md', 'Plan old.md');
+  move('Draft.md', 'Plan.md');
+  for (const path of order) {
+    if (existsSync(file(path))) write(path);
+    else writer.remove([path]);
   }
+  expect(['Plan.md', 'Draft.md'].map((path) => writer.findMoved(path, 0))).toEqual([
+    'Plan old.md',
+    'Plan.md',
+  ]);
 });
 
-test('the way of a note is known that was renamed, written on and moved, also to the next start', () => {
-  const vault = makeVault({ 'a.md': 'Plan', 'b.md': 'Idea', 'c.md': 'Plan for Rome' });
-  const db = openNoteDatabase(join(vault, 'index.db'));
-  onTestFinished(() => void db.close());
-  const note = (file: string, path: string, changes = {}) => {
-    const read = readNote(join(vault, file), path, statSync(join(vault, file)));
-    return { ...read, row: { ...read.row, mtime_ms: 1, ...changes } };
-  };
-  const writer = createNoteWriter(db);
-  writer.write([note('a.md', 'Trip.md'), note('b.md', 'Old/1.md'), note('b.md', 'Old/2.md')]);
-  writer.add(note('a.md', 'Rome.md'));
-  writer.remove(['Trip.md']);
-  writer.write([note('b.md', 'Trip.md')]); // another note under the old name
-  writer.remove(['Old/1.md', 'Old/2.md', 'Rome.md']);
-  writer.write([note('b.md', 'New/2.md'), note('b.md', 'New/1.md')]);
-  writer.write([note('a.md', 'Travels/Rome in May.md', { mtime_ms: 2, file_size: 99 })]);
-  writer.write([note('c.md', 'Travels/Other.md', { mtime_ms: 3 })]);
-
-  writer.write([note('b.md', 'Travels/Other.md', { mtime_ms: 4 }), note('c.md', 'City.md', { mtime_ms: 3 })]);
-
+test('a note is found after each of its moves, also by the next start, and when it was changed in between', () => {
+  const { db, writer, write, put, move } = openVault({ 'Trip.md': 'To Rome', 'City.md': 'Rome' });
+  move('Trip.md', 'Rome.md');
+  writer.remove(['Trip.md']); // the program ends before the new place is reported
   const next = createNoteWriter(db);
-  const found = ['Trip.md', 'Rome.md', 'Old/1.md', 'Old/2.md', 'New/1.md'].map((path) =>
-    next.findMoved(path),
-  );
-  expect(found).toEqual([
-    'Travels/Rome in May.md',
-    'Travels/Rome in May.md',
-    'New/1.md',
-    'New/2.md',
-    undefined,
-  ]);
-  expect(next.findMoved('Travels/Other.md')).toBe('City.md'); // also when another note has its name at once
-  expect(next.findMoved('Trip.md', 0)).toBe('Travels/Rome in May.md');
+  write('Rome.md');
+  put('Trip.md', 'To Oslo'); // another note under the old name
+  write('Trip.md');
+  put('Rome.md', 'By train');
+  move('Rome.md', 'Rome in May.md');
+  write('Rome in May.md');
+  next.remove(['Rome.md']);
+  const found = ['Trip.md', 'Rome.md', 'City.md'].map((path) => next.findMoved(path));
+  expect(found).toEqual(['Rome in May.md', 'Rome in May.md', undefined]);
   expect(next.findMoved('Trip.md', Date.now() + 1)).toBeUndefined();
+});
 
-  next.remove(['City.md']); // the program ends before the new place is reported
-  const last = createNoteWriter(db);
-  last.write([note('c.md', 'Rome.md', { mtime_ms: 3 })]);
-  expect(last.findMoved('City.md')).toBe('Rome.md');
+test('a deleted note is not taken for its copy, nor for a new one that gets its inode', () => {
+  const { writer, write, file, put } = openVault({ 'Plan.md': 'Sow beans', 'Idea.md': 'Sow beans' });
+  copyFileSync(file('Plan.md'), file('Kept.md'));
+  rmSync(file('Plan.md'));
+  put('Next.md', 'Sow beans');
+  writer.remove(['Plan.md']);
+  write('Kept.md', 'Next.md');
+  expect(writer.findMoved('Plan.md')).toBeUndefined();
 });
 
 test('of a huge note the index keeps name, dates and the beginning', () => {

@@ -1,6 +1,3 @@
-import { startOf } from '../../../shared/cut-text';
-import { isOtherText } from '../../../shared/is-other-text';
-import { startStopwatch, type Stopwatch } from '../../../shared/stopwatch';
 import type { NoteDatabase } from './database';
 import { INDEXED_VERSION, type IndexedNote } from './read-note';
 import { withGaps } from './text-search';
@@ -23,20 +20,19 @@ const COLUMNS = [
   'title',
   'cover_ref',
   'preview',
+  'file_id',
 ];
 
 /** Writes and removes notes in transactions: all rows of a note, or none. */
 export interface NoteWriter {
   /** The `versionOf` the file when it was indexed. */
   knownVersion(path: string): string | undefined;
-  /** Notes whose paths differ from this one in upper and lower case alone. */
-  otherSpellings(path: string): string[];
+  /** The other paths at which the index has this very file. */
+  otherPaths(note: IndexedNote): string[];
   /** With `keepsText` the text of a note, which is most of the work, stays as it is in the index. */
   write(notes: IndexedNote[], keepsText?: (note: IndexedNote) => boolean): void;
-  /** Writes a note that is new in the index: if it was moved, the removal of its old path may be reported later. */
-  add(note: IndexedNote): void;
   remove(paths: string[]): void;
-  /** Stores the move of a file that is no note: the index cannot recognise it by its text. */
+  /** Stores the move of a file that is no note: the index does not have it. */
   addMove(oldPath: string, newPath: string): void;
   /**
    * Where the file is now that lay at this path, at that time (epoch milliseconds) or most recently. Undefined when it was
@@ -45,60 +41,19 @@ export interface NoteWriter {
   findMoved(path: string, since?: number): string | undefined;
 }
 
-interface NoteRow extends Record<string, string | number> {
+interface NoteRow {
   path: string;
   created_at: string;
-  preview: string;
+  file_id: string | null;
 }
 
-/** In characters: a short note changes most of its preview when somebody writes on. */
-const BEGINNING = 12;
-/** The same for a note without its creation date, which the file loses when an editor replaces it. */
-const LONG_BEGINNING = 60;
-
-/** Limits what is kept to recognise moved notes. */
-const MAX_KEPT = 300_000;
-
-/** A new note counts as a deleted one that was written on only when it comes and the other goes at the same time. */
-const RENAME_MS = 5000;
-
 /**
- * By which a moved note is recognised, the surest first: of equal notes in a moved folder the name tells which is which, and
- * a note that was renamed and written on still begins as before.
+ * A step of a file from path to path. `left_after` is the number of the last one at the time when the file was noticed to have left:
+ * its way goes on only with files that left a path after it had come there, whichever move is noticed first.
  */
-const fingerprintsOf = ({ file_size, mtime_ms, name, preview, created_at }: NoteRow): string[] => [
-  `${file_size}/${mtime_ms}/${name}`,
-  `${file_size}/${mtime_ms}//${preview}`,
-  ...(preview ? [`${created_at}//${startOf(preview, BEGINNING)}`] : []),
-  ...(preview.length >= LONG_BEGINNING ? [`//${startOf(preview, LONG_BEGINNING)}`] : []),
-];
-
-/** Notes that have come or gone, by their fingerprints. */
-function createNoteMemory() {
-  const notes = new Map<string, { note: NoteRow; age: Stopwatch }>();
-  return {
-    /** Finds the one that is the same note at another path. It is found once: a further one is a copy. */
-    take(note: NoteRow, isLikely: (other: NoteRow) => boolean = () => true): NoteRow | undefined {
-      const found = fingerprintsOf(note)
-        .map((fingerprint) => notes.get(fingerprint))
-        .find(
-          (other, index) =>
-            other &&
-            other.note.path !== note.path &&
-            (index < 2 || other.age() < RENAME_MS) &&
-            isLikely(other.note),
-        );
-      for (const fingerprint of found ? fingerprintsOf(found.note) : []) {
-        if (notes.get(fingerprint) === found) notes.delete(fingerprint);
-      }
-      return found?.note;
-    },
-    keep(note: NoteRow) {
-      if (notes.size >= MAX_KEPT) notes.clear();
-      const kept = { note, age: startStopwatch() };
-      for (const fingerprint of fingerprintsOf(note)) notes.set(fingerprint, kept);
-    },
-  };
+interface Move {
+  number: number;
+  new_path: string;
 }
 
 export function createNoteWriter(db: NoteDatabase): NoteWriter {
@@ -125,60 +80,55 @@ export function createNoteWriter(db: NoteDatabase): NoteWriter {
   const readVersion = db
     .prepare<[string], string>(`SELECT ${INDEXED_VERSION} FROM notes WHERE path = ?`)
     .pluck();
-  const readEquallyLong = db
-    .prepare<[string, string], string>('SELECT path FROM notes WHERE length(path) = length(?) AND path <> ?')
-    .pluck();
-  const noteRow = 'rowid, path, name, file_size, mtime_ms, created_at, preview';
-  const readNoteRow = db.prepare<[string], NoteRow>(`SELECT ${noteRow} FROM notes WHERE path = ?`);
-  const dropNote = db.prepare<[string], NoteRow>(`DELETE FROM notes WHERE path = ? RETURNING ${noteRow}`);
+  const readNoteRow = db.prepare<[string], NoteRow>(
+    'SELECT path, created_at, file_id FROM notes WHERE path = ?',
+  );
+  const dropNote = db.prepare<[string], NoteRow & { rowid: number }>(
+    'DELETE FROM notes WHERE path = ? RETURNING rowid, path, created_at, file_id',
+  );
   const dropText = db.prepare('DELETE FROM notes_fts WHERE rowid = ?');
 
-  /** A move arrives as a removal and a new note that is like it, or the other way round. */
-  const removed = createNoteMemory();
-  const added = createNoteMemory();
-  /** The program may end between the two. */
-  const putGone = db.prepare('INSERT INTO notes_gone (note, gone_at) VALUES (?, ?)');
-  const lastGone = db.prepare<[number], string>(
-    'SELECT note FROM notes_gone WHERE gone_at > (SELECT max(gone_at) FROM notes_gone) - ? ORDER BY rowid',
-  );
-  for (const note of lastGone.pluck().all(RENAME_MS)) removed.keep(JSON.parse(note) as NoteRow);
-  db.exec('DELETE FROM notes_gone');
+  const readOtherPaths = db
+    .prepare<[string | null, string], string>('SELECT path FROM notes WHERE file_id = ? AND path <> ?')
+    .pluck();
   const putOlderDate = db.prepare('UPDATE notes SET created_at = min(created_at, ?) WHERE path = ?');
-  const putMove = db.prepare('INSERT INTO note_moves (old_path, new_path, moved_at) VALUES (?, ?, ?)');
-  const firstMove = db.prepare<[string, number], { number: number; new_path: string }>(
-    'SELECT number, new_path FROM note_moves WHERE old_path = ? AND number > ? ORDER BY number LIMIT 1',
+  const putGone = db.prepare(
+    'INSERT OR REPLACE INTO files_gone (file_id, path, created_at, left_after) VALUES (?, ?, ?, ?)',
   );
-  const lastMoveBefore = db
-    .prepare<[number], number | null>('SELECT max(number) FROM note_moves WHERE moved_at < ?')
-    .pluck();
-  const lastMove = db
-    .prepare<[string], number | null>('SELECT max(number) FROM note_moves WHERE old_path = ?')
+  const takeGone = db.prepare<[string | null], { path: string; created_at: string; left_after: number }>(
+    'DELETE FROM files_gone WHERE file_id = ? RETURNING path, created_at, left_after',
+  );
+  const lastNumber = db.prepare<[], number>('SELECT coalesce(max(number), 0) FROM note_moves').pluck();
+  const putMove = db.prepare(
+    'INSERT INTO note_moves (old_path, new_path, moved_at, left_after) VALUES (?, ?, ?, ?)',
+  );
+  const lastMove = db.prepare<[string], Move>(
+    'SELECT number, new_path FROM note_moves WHERE old_path = ? ORDER BY number DESC LIMIT 1',
+  );
+  const nextMove = db.prepare<[string, number], Move>(
+    'SELECT number, new_path FROM note_moves WHERE old_path = ? AND left_after >= ? ORDER BY number LIMIT 1',
+  );
+  const lastNumberBefore = db
+    .prepare<[number], number>('SELECT coalesce(max(number), 0) FROM note_moves WHERE moved_at < ?')
     .pluck();
 
-  /** Whether a note that was added is still where it came to. */
-  const isThere = ({ path, preview }: NoteRow): boolean => {
-    const note = readNoteRow.get(path);
-    return note !== undefined && !isOtherText(preview, note.preview);
-  };
-
-  /** A note is no longer at its path. */
-  const leave = (note: NoteRow) => {
-    const now = added.take(note, isThere);
-    if (!now) {
-      putGone.run(JSON.stringify(note), Date.now());
-      return removed.keep(note);
-    }
-    putOlderDate.run(note.created_at, now.path);
-    putMove.run(note.path, now.path, Date.now());
+  /** A file is no longer at its path: it is gone, or another one lies there. It may already be known at its new path. */
+  const leave = ({ path, created_at, file_id }: NoteRow) => {
+    if (file_id === null) return;
+    const leftAfter = lastNumber.get();
+    const place = readOtherPaths.get(file_id, path);
+    if (place === undefined) return void putGone.run(file_id, path, created_at, leftAfter);
+    putOlderDate.run(created_at, place);
+    putMove.run(path, place, Date.now(), leftAfter);
   };
 
   const putRows = ({ row, tags, linkTargets }: IndexedNote) => {
-    const { path } = row;
+    const { path, file_id } = row;
     const known = readNoteRow.get(path);
-    // Another note has taken the name of one that was renamed.
-    if (known && known.mtime_ms !== row.mtime_ms && isOtherText(known.preview, row.preview)) leave(known);
-    const before = known ? undefined : removed.take(row);
-    if (before) putMove.run(before.path, path, Date.now());
+    const isOther = known?.file_id !== file_id;
+    if (known && isOther) leave(known);
+    const before = isOther ? takeGone.get(file_id) : undefined;
+    if (before && before.path !== path) putMove.run(before.path, path, Date.now(), before.left_after);
     const number = putNote.get(
       before && before.created_at < row.created_at ? { ...row, created_at: before.created_at } : row,
     );
@@ -200,24 +150,16 @@ export function createNoteWriter(db: NoteDatabase): NoteWriter {
     dropText.run(note.rowid);
     leave(note);
   };
-  const writeAtOnce = db.transaction(write);
   return {
     knownVersion: (path) => readVersion.get(path),
-    otherSpellings: (path) =>
-      readEquallyLong.all(path, path).filter((other) => other.toLowerCase() === path.toLowerCase()),
-    write: writeAtOnce,
-    add(note) {
-      writeAtOnce([note]);
-      added.keep(note.row);
-    },
+    otherPaths: ({ row }) => readOtherPaths.all(row.file_id, row.path),
+    write: db.transaction(write),
     remove: db.transaction((paths: string[]) => paths.forEach(remove)),
-    addMove: (oldPath, newPath) => void putMove.run(oldPath, newPath, Date.now()),
+    addMove: (oldPath, newPath) => void putMove.run(oldPath, newPath, Date.now(), lastNumber.get()),
     findMoved(path, since) {
+      let move = since === undefined ? lastMove.get(path) : nextMove.get(path, lastNumberBefore.get(since)!);
       let place: string | undefined;
-      let number = since === undefined ? (lastMove.get(path) ?? 0) - 1 : (lastMoveBefore.get(since) ?? 0);
-      for (let move = firstMove.get(path, number); move; move = firstMove.get(place, number)) {
-        ({ number, new_path: place } = move);
-      }
+      for (; move; move = nextMove.get(place, move.number)) place = move.new_path;
       return place;
     },
   };

@@ -17,7 +17,7 @@ import { withGaps } from './text-search';
 /** All data of one note that the index stores. */
 export interface IndexedNote {
   /** Values by column name of the table `notes`. */
-  row: Record<string, string | number> & { path: string; created_at: string; preview: string };
+  row: Record<string, string | number | null> & { path: string; created_at: string; file_id: string | null };
   tags: string[];
   linkTargets: string[];
   /** For the text index: what follows the frontmatter, and before it the title that stands only there. */
@@ -27,12 +27,20 @@ export interface IndexedNote {
 const wholeMilliseconds = ({ mtimeMs }: Stats): number => Math.floor(mtimeMs);
 
 /**
+ * Identity of a file, which stays the same when it is renamed or moved. A new file may get the inode of a deleted one, and is
+ * told from it by its creation time. Null on disks without creation times.
+ */
+const fileIdOf = ({ ino, birthtimeMs }: Stats): string | null =>
+  birthtimeMs ? `${ino}/${birthtimeMs}` : null;
+
+/**
  * Tells whether a file has changed since it was indexed. The time alone is not enough: a copied, unpacked or restored
  * note brings its own, which may be that of the note whose place it takes.
  */
-export const versionOf = (stats: Stats): string => `${wholeMilliseconds(stats)}/${stats.size}`;
+export const versionOf = (stats: Stats): string =>
+  `${wholeMilliseconds(stats)}/${stats.size}/${fileIdOf(stats) ?? ''}`;
 /** The same of an indexed note, in SQL. */
-export const INDEXED_VERSION = "mtime_ms || '/' || file_size";
+export const INDEXED_VERSION = "mtime_ms || '/' || file_size || '/' || coalesce(file_id, '')";
 
 export function readNote(file: string, path: string, stats: Stats): IndexedNote {
   const parsed = parseFrontmatter(readNoteTextSync(file, stats.size));
@@ -60,6 +68,7 @@ export function readNote(file: string, path: string, stats: Stats): IndexedNote 
       title,
       cover_ref: coverRef,
       preview,
+      file_id: fileIdOf(stats),
     },
     tags: extractTags(frontmatter),
     linkTargets,

@@ -31,7 +31,7 @@ WITH
     SELECT target AS link, new_path AS path, max(number) AS number
     FROM (SELECT DISTINCT target FROM note_links) JOIN note_moves ON old_path = target GROUP BY target
     UNION ALL SELECT link, next.new_path, next.number FROM moved JOIN note_moves next ON next.number = (
-      SELECT min(number) FROM note_moves WHERE old_path = moved.path AND number > moved.number)),
+      SELECT min(number) FROM note_moves WHERE old_path = moved.path AND left_after >= moved.number)),
   opened AS MATERIALIZED (
     SELECT link, path, MIN(distance) FROM (
       SELECT link, path, length(path) + (path <> link) + (folded_path <> target COLLATE NOCASE) * 1000000 AS distance

@@ -39,24 +39,18 @@ export async function syncNotes(
   );
   const isForced = readMeta(db, 'need_meta_rescan') === '1';
   const isReadAgain = hasNewRules(db);
-  const toRead =
+  const changed =
     isForced || isReadAgain ? onDisk : onDisk.filter((path) => hasChanged(vaultPath, path, known.get(path)));
-  // New notes come last: they may be old ones whose names others have taken.
-  const changed = toRead.toSorted((a, b) => Number(known.has(b)) - Number(known.has(a)));
   const present = new Set(onDisk);
   const gone = [...known.keys()].filter((path) => !present.has(path));
   const keepsText = ({ row }: IndexedNote) =>
-    !isForced && known.get(row.path) === `${row.mtime_ms}/${row.file_size}`;
+    !isForced && known.get(row.path)?.startsWith(`${row.mtime_ms}/${row.file_size}/`) === true;
 
   const isOurs = (path: string) => !changedMeanwhile.has(path);
   const yieldToOtherTasks = async () => {
     await nextTurn();
     signal.throwIfAborted();
   };
-  for (let start = 0; start < gone.length; start += BATCH_NOTES) {
-    writer.remove(gone.slice(start, start + BATCH_NOTES).filter(isOurs));
-    await yieldToOtherTasks();
-  }
   const report: SyncReport = { failureCount: 0, failures: [] };
   const isLong = changed.length > BATCH_NOTES;
   for await (const { notes, failures } of (isLong ? readAhead : readInBatches)(vaultPath, changed)) {
@@ -66,6 +60,11 @@ export async function syncNotes(
     );
     report.failureCount += failures.length;
     report.failures.push(...failures.slice(0, REPORTED_FAILURES - report.failures.length));
+    await yieldToOtherTasks();
+  }
+  // Last, because `files_gone` keeps one file for each path: the one that has left it here may be among the new notes.
+  for (let start = 0; start < gone.length; start += BATCH_NOTES) {
+    writer.remove(gone.slice(start, start + BATCH_NOTES).filter(isOurs));
     await yieldToOtherTasks();
   }
 

@@ -1,4 +1,13 @@
-import { linkSync, readdirSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import {
+  linkSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 
 import Database from 'better-sqlite3';
@@ -59,6 +68,7 @@ test('a vault is indexed as it stands on disk', async () => {
     title: 'The plan',
     cover_ref: 'c.png',
     preview: expect.stringMatching(/^你好 world/),
+    file_id: expect.any(String),
     backlink_count: 1,
     broken_link_count: 0,
   });
@@ -184,6 +194,8 @@ test('an index with an older schema is migrated', async () => {
   const db = new Database(join(vault, '.marigrove', 'analytics.db'));
   db.exec(`
     DROP VIEW notes_enriched;
+    DROP INDEX idx_notes_file; ALTER TABLE notes DROP COLUMN file_id; ALTER TABLE note_moves DROP COLUMN left_after;
+    INSERT INTO note_moves (old_path, new_path, moved_at) VALUES ('x.md', 'y.md', 1), ('y.md', 'b.md', 2);
     ALTER TABLE notes DROP COLUMN title; ALTER TABLE notes DROP COLUMN cover_ref; ALTER TABLE notes DROP COLUMN preview;
     DROP TABLE notes_fts;
     CREATE VIRTUAL TABLE notes_fts USING fts5(path, name, content, tokenize='unicode61');
@@ -197,6 +209,7 @@ test('an index with an older schema is migrated', async () => {
     { path: 'a.md', title: 'A' },
     { path: 'b.md', title: '' },
   ]);
+  expect(await indexer.findMovedNote('x.md')).toBe('b.md');
   await indexer.deleteNote('a.md');
   expect(await indexer.query("SELECT path FROM notes_fts WHERE notes_fts MATCH '计划'")).toEqual([
     { path: 'b.md' },
@@ -270,4 +283,16 @@ test('a note renamed in upper and lower case alone is listed once, on disks that
   for (const name of ['TEA.md', 'tea.MD']) linkSync(join(vault, 'Tea.md'), join(vault, name));
   await indexer.upsertNote('TEA.md');
   expect(await pathsOf(indexer)).toEqual(['TEA.md']);
+});
+
+test('a renamed note is found that an agent replaces before its removal is reported', async () => {
+  const vault = makeVault({ 'Trip.md': 'To Rome' });
+  const indexer = await indexOf(vault);
+  renameSync(join(vault, 'Trip.md'), join(vault, 'Rome.md'));
+  await indexer.upsertNote('Rome.md');
+  putFiles(vault, { 'new.tmp': 'By train' });
+  renameSync(join(vault, 'new.tmp'), join(vault, 'Rome.md'));
+  await indexer.upsertNote('Rome.md');
+  await indexer.deleteNote('Trip.md');
+  expect(await indexer.findMovedNote('Trip.md')).toBe('Rome.md');
 });

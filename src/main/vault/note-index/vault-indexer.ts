@@ -70,7 +70,7 @@ export class VaultIndexer implements NoteLookup {
     return this.#rebuildIfDamaged(() => this.#thread.ask('remove', inVault(path)));
   }
 
-  /** Stores the move of a file that is no note: the index cannot recognise it by its text. */
+  /** Stores the move of a file that is no note: the index does not have it. */
   addMove(oldPath: string, newPath: string): Promise<void> {
     return this.#rebuildIfDamaged(() => this.#thread.ask('addMove', oldPath, newPath));
   }
