@@ -97,7 +97,8 @@ export const updateCanvasTool = defineTool({
   async run({ identifier, content }) {
     const canvas = await updateCanvas(await canvasMeant(identifier), content, 'ai');
     if (!canvas) return notFound(identifier);
-    return { identifier: canvas.meta.identifier, updatedAt: canvas.meta.updatedAt, hint: canvas.hint };
+    const { status, updatedAt } = canvas.meta;
+    return { identifier: canvas.meta.identifier, status, updatedAt, hint: canvas.hint };
   },
 });
 

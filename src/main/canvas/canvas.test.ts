@@ -1,7 +1,15 @@
-import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  copyFileSync,
+  existsSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { basename, join } from 'node:path';
 
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { parse } from 'yaml';
 
 import { makeVault, putFiles } from '../../../tests/support/make-vault';
@@ -24,6 +32,7 @@ import { setConfig } from '../settings/config-store';
 import { setVaultPath } from '../vault/current-vault';
 import { SubagentMemory } from '../vault/files/seen-files';
 import { readBody } from '../vault/notes/frontmatter';
+import { closeVaultIndexer, initVaultIndexer } from '../vault/open-index';
 import { ownIdentifier } from './canvas-service';
 import { registerCanvasHandlers } from './handlers';
 
@@ -340,6 +349,25 @@ test('a canvas whose note was deleted is a draft until it is saved again', async
     { publishedPath: 'Plan 2.md' },
   ]);
   expect([read('Plan.md'), readBody(read('Plan 2.md'))]).toEqual([note, 'Corn']);
+});
+
+test('a saved canvas is the note at its path, also when that is a copy of the file that was moved aside', async () => {
+  await initVaultIndexer();
+  onTestFinished(closeVaultIndexer);
+  await create({ title: 'Plan', identifier: 'plan', content: 'May' });
+  await call(publishCanvasTool, { identifier: 'plan' });
+  renameSync(join(vault, 'Plan.md'), join(vault, 'Kept.md'));
+  copyFileSync(join(vault, 'Kept.md'), join(vault, 'Plan.md'));
+  const june = await call(updateCanvasTool, { identifier: 'plan', content: 'June' });
+  expect([june.status, ...['Plan.md', 'Kept.md'].map((path) => readBody(read(path)))]).toEqual([
+    'published',
+    'June',
+    'May',
+  ]);
+  rmSync(join(vault, 'Plan.md'));
+  expect(await call(updateCanvasTool, { identifier: 'plan', content: 'July' })).toMatchObject({
+    status: 'draft',
+  });
 });
 
 test('a record from elsewhere leads to no note outside the vault', async () => {
