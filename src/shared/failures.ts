@@ -551,7 +551,7 @@ export const FAILURES = {
     en: 'There is no note at {path}',
     zh: '{path} 处没有笔记',
   }),
-  noteHasName: row('There is no note at {path}. Another one has this name: {place}', {
+  noteHasName: row('There is no note at {path}. One of those with this name: {place}', {
     en: 'There is no note at {path}, but {place}',
     zh: '{path} 处没有笔记，但有 {place}',
   }),

@@ -1,5 +1,3 @@
-import { basename } from 'node:path';
-
 import { errorOf, FAILURES } from '../../shared/failures';
 import { pathInVault } from '../vault/current-vault';
 import { noticeGone } from '../vault/files/seen-files';
@@ -11,7 +9,7 @@ export async function missingNote(path: string, file: string): Promise<Error> {
   noticeGone(file);
   const place = await findMovedNote(file);
   if (place !== undefined) return errorOf(FAILURES.noteIsElsewhere, { path, place: pathInVault(place) });
-  const linked = getIndexer()?.resolveNotePath(basename(path)); // links name notes without their folder
+  const linked = getIndexer()?.resolveNotePath(pathInVault(file)); // not by its name alone: each folder may have a "Log"
   return linked ? errorOf(FAILURES.noteHasName, { path, place: linked }) : errorOf(FAILURES.noNote, { path });
 }
 
