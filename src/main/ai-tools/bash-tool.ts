@@ -25,7 +25,7 @@ const DESCRIPTION = `Run a shell command in the vault directory: file operations
 - Open files and pages for the user with \`${OPENERS[process.platform] ?? 'xdg-open'}\`. Programs started in another way end with Marigrove.
 - The window asks the user before a command deletes, so don't ask for that yourself. It also asks at \`;\`, line breaks, \`$(…)\`, \`<\` and \`>\`: join commands with \`&&\`. Before you change or move many notes, ask.
 - Copy pictures and films before you write over them: not all are backed up, and nothing outside the vault is. To gather files use \`mv -n\`, which skips existing names.
-- Add lines to a note with edit_file, not \`>>\`. After renaming one, also change the links to it.
+- Add lines to a note with edit_file, not \`>>\`. After renaming one, wait for the result before you change the links to it.
 - Conversations and backups lie in \`.marigrove\`, which \`find\` and \`grep -r\` skip unless you name it. What a command deletes there comes back, unless it names the path. Only a command that does nothing else may delete backups.
 
 ${PLATFORMS[process.platform] ?? 'Platform: Linux (bash).'}`;
