@@ -4,6 +4,7 @@ import { join } from 'node:path';
 
 import { expect, onTestFinished, test } from 'vitest';
 
+import { dayOf } from '../src/main/local-day';
 import { DEFAULT_MEMORY_SYSTEM_CONFIG } from '../src/shared/default-settings';
 import { type App, startApp } from './support/app';
 import { startFeishuService } from './support/feishu-service';
@@ -29,7 +30,7 @@ async function prepare() {
   return { app, model, telegram, feishu };
 }
 
-/** The same with a running bot that answers one person. */
+/** The same with a running bot that answers one person, and whoever writes in a group. */
 async function startTelegram() {
   const prepared = await prepare();
   const { app, telegram } = prepared;
@@ -37,7 +38,7 @@ async function startTelegram() {
     platform: 'telegram',
     enabled: true,
     credentials: { botToken: telegram.token },
-    options: { allowedChatIds: ['7'] },
+    options: { allowedChatIds: ['7', '-5'] },
   });
   await app.api('channelsStart', 'telegram');
   return prepared;
@@ -187,6 +188,47 @@ test('a page is saved whose address was typed or forwarded, but no address that 
   const results = expect.stringMatching(/Access to internal addresses[^]*no user who could allow it/);
   await expect.poll(telegram.texts).toEqual([results, results]);
   expect(model.requests.at(-1)?.question).toMatch(/\[The user forwarded somebody else.*\]\nSave 127/);
+});
+
+test('the agent learns on which day a message was written, and in a group who wrote it', async () => {
+  const { app, model, telegram, feishu } = await startTelegram();
+  await app.api('channelsSaveConfig', 'feishu', {
+    platform: 'feishu',
+    enabled: true,
+    credentials: feishu.credentials,
+    options: { allowedChatIds: ['oc_party'] },
+  });
+  const hears = (text: string) => expect.poll(() => model.requests.at(-1)?.question).toContain(`\n\n${text}`);
+  const daysAgo = (days: number) => new Date(new Date().setDate(new Date().getDate() - days));
+  const secondsOf = (time: Date) => Math.floor(time.getTime() / 1000);
+
+  await app.kill();
+  telegram.say('Dentist tomorrow at nine', { date: secondsOf(daysAgo(1)) });
+  await app.restart();
+  const dentist = `[Written on ${dayOf(daysAgo(1))}]\nDentist tomorrow at nine`;
+  await hears(dentist);
+  const [chat] = await app.api('conversationList');
+  const stored = await app.api('conversationGet', chat?.id ?? '');
+  expect(stored?.messages[0]?.parts).toEqual([{ type: 'text', text: dentist }]);
+  const forward_origin = { type: 'hidden_user', date: secondsOf(daysAgo(9)) };
+  telegram.say('Soup today', { forward_origin });
+  await hears(`[Written on ${dayOf(daysAgo(9))}]\n[The user forwarded somebody else's message.`);
+
+  const party = { id: -5, type: 'group' };
+  const ben = { id: 8, username: 'ben', first_name: 'Ben' };
+  telegram.say('I bring the salad', { chat: party });
+  await hears('ada: I bring the salad');
+  model.reply('Which one?\n<mg-choices>\n- Red wine\n</mg-choices>');
+  telegram.say('I bring the wine', { chat: party, from: ben });
+  await hears('ben: I bring the wine');
+  await expect.poll(() => telegram.texts().at(-1)).toBe('Which one?');
+  telegram.click('mg:c:0', { chat: party }, ben);
+  await hears('ben: Red wine');
+
+  await expect.poll(feishu.isConnected).toBe(true);
+  const sent = { chat_id: 'oc_party', chat_type: 'group', create_time: String(daysAgo(1).getTime()) };
+  feishu.say('I bring the bread', sent, 'ou_eve');
+  await hears(`[Written on ${dayOf(daysAgo(1))}]\nou_eve: I bring the bread`);
 });
 
 test('after a crash chats learn whose answer was interrupted, and the next questions are answered', async () => {

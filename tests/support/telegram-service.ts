@@ -122,7 +122,8 @@ export async function startTelegramService() {
       callsOf('setMessageReaction').map(({ reaction }) => (reaction as { emoji: string }[])[0]?.emoji),
     say(text: string | undefined, more: Partial<TelegramMessage> = {}): void {
       const chat = { id: ADA.id, type: 'private' };
-      add({ message: { message_id: nextMessage++, chat, from: ADA, date: 1_700_000_000, text, ...more } });
+      const date = Math.floor(Date.now() / 1000);
+      add({ message: { message_id: nextMessage++, chat, from: ADA, date, text, ...more } });
     },
     click(data: string, message: { message_id?: number; chat?: { id: number } } = {}, from = ADA): void {
       const below = { message_id: offer, chat: { id: ADA.id }, ...message };

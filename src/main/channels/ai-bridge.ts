@@ -6,10 +6,7 @@ import { INTERRUPTED, sayInterrupted } from './interrupted';
 import { parseChoices } from './message-format';
 import type { InboundMessage, InlineKeyboard, MessageTarget, OutboundMessage, Reaction } from './types';
 
-export interface ResponderInput extends Pick<
-  InboundMessage,
-  'chatId' | 'platform' | 'text' | 'userName' | 'attachments' | 'threadId'
-> {
+export interface ResponderInput extends InboundMessage {
   /** The conversation from `findConversation`. */
   sessionId?: string;
 }
@@ -139,11 +136,10 @@ export class AIBridge {
 
   /** Resolves with false when the answer is empty or was interrupted, or the sender has lost access. */
   private async answer(m: InboundMessage, stopTyping: () => void, keepAnswer?: KeepAnswer): Promise<boolean> {
-    const { chatId, platform, text, userName, attachments, threadId } = m;
-    const input: ResponderInput = { chatId, platform, text, userName, attachments, threadId };
+    const { chatId, platform, threadId } = m;
     try {
       const responder = this.options.responderFactory();
-      const sessionId = await responder.findConversation?.(input);
+      const sessionId = await responder.findConversation?.(m);
       const queue = sessionId ?? [platform, chatId, threadId].join(':');
       const onGoalPursued = (end: Promise<string>) => {
         const { settle = (_message, send) => send() } = this.options;
@@ -159,7 +155,7 @@ export class AIBridge {
         if (!this.admits(m)) return false;
         const onBegun = async () => keepAnswer?.(INTERRUPTED); // what the chat is told after a crash
         const respond: Respond = (onDelta) =>
-          responder.respond({ ...input, sessionId }, onDelta, onBegun, onGoalPursued);
+          responder.respond({ ...m, sessionId }, onDelta, onBegun, onGoalPursued);
         if (this.options.replyMode === 'stream') return this.streamReply(m, respond, stopTyping);
         const reply = await respond(() => {});
         stopTyping();

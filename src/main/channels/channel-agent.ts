@@ -19,6 +19,7 @@ import { isQuitting } from '../window/close-to-tray';
 import { AnswerInterrupted, AnswerPostponed, type AIResponder, type ResponderInput } from './ai-bridge';
 import { findOrCreateChannelSession, forgetChannelSession } from './channel-conversation';
 import { buildChannelOutputGuide } from './channel-output-guide';
+import { describeMessage } from './describe-message';
 import { failureNotice, withoutSecrets } from './failure-notice';
 import { INTERRUPTED } from './interrupted';
 import { noticeAfter, parseChoices } from './message-format';
@@ -161,9 +162,10 @@ export function createChannelAgentResponder(closing?: AbortSignal): AIResponder 
     append: (delta: string) => void,
     more: Pick<ChannelRun, 'onQuestionStored' | 'onGoalPursued'>,
   ) => {
-    const { text, platform } = input;
+    const prompt = describeMessage(input);
+    const options = { signal: closing, ...more };
     const runIn = (id: string) =>
-      runAgentChatForChannel(id, text, getDefaultModelId(), append, platform, { signal: closing, ...more });
+      runAgentChatForChannel(id, prompt, getDefaultModelId(), append, input.platform, options);
     const sessionId = input.sessionId ?? (await findConversation(input));
     try {
       return await runIn(sessionId);

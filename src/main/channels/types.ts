@@ -9,7 +9,7 @@ export interface InboundMessage {
   text: string;
   /** The platform's id of the message, or "cb_…" for a click on a button. */
   messageId: string;
-  /** Milliseconds since the epoch. */
+  /** When it was written, in milliseconds since the epoch; of a forwarded message, when its author wrote it. */
   timestamp: number;
   isMention?: boolean;
   isGroup?: boolean;

@@ -81,8 +81,7 @@ export class FeishuChannel extends BaseChannel {
     if (!message?.text) return;
     if (!this.admits(message)) return this.hintRefusal(message);
     const needsMention = this.config.options?.triggerOnMentionOnly === true;
-    const isGroup = event.event?.message?.chat_type === 'group';
-    if (needsMention && isGroup && !(await this.isMentioned(event))) return;
+    if (needsMention && message.isGroup && !(await this.isMentioned(event))) return;
     await this.receive(message);
   }
 
@@ -100,6 +99,7 @@ export class FeishuChannel extends BaseChannel {
       messageId: message.message_id,
       timestamp: createdAt ? Number(createdAt) : Date.now(),
       isMention: false,
+      isGroup: message.chat_type === 'group',
       raw: delivered,
     };
   }

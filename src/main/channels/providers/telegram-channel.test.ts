@@ -49,7 +49,7 @@ const reply = { chatId: '7', format: 'markdown' as const, replyToMessageId: '77'
 test('a message of somebody on the list arrives, with its thread and its media', async () => {
   const { telegram, channel, received } = await prepare();
   await channel.connect();
-  telegram.say('hi', { message_id: 42, message_thread_id: 9 });
+  telegram.say('hi', { message_id: 42, message_thread_id: 9, date: 1_700_000_000 });
   telegram.say(undefined, { photo: [{ file_id: 'small' }, { file_id: 'large' }], caption: '看这张图' });
   telegram.say(undefined, { sticker: { file_id: 's', emoji: '😀' } });
   telegram.say(undefined); // a voice note

@@ -186,7 +186,7 @@ export class TelegramChannel extends BaseChannel {
       userName: message.from?.username ?? message.from?.first_name,
       text: isPassedOn(message) ? `${inWindowLanguage(PASSED_ON)}\n${sent}` : sent,
       messageId: String(message.message_id),
-      timestamp: (message.date ?? 0) * 1000,
+      timestamp: (message.forward_origin?.date ?? message.date ?? 0) * 1000,
       isMention,
       isGroup,
       chatType: message.chat.type,
@@ -283,6 +283,7 @@ export class TelegramChannel extends BaseChannel {
       text,
       messageId: `cb_${id}`,
       timestamp: Date.now(),
+      isGroup: isGroupMessage(message),
       threadId: threadOf(message),
       raw: query,
     });

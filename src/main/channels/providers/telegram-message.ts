@@ -8,7 +8,7 @@ import type { TelegramEntity, TelegramMessage } from './telegram-types';
 export const sendersOf = ({ chat, from, sender_chat }: TelegramMessage): string[] =>
   sender_chat || !from ? [String(chat.id)] : [String(from.id), String(chat.id)];
 
-export const isGroupMessage = ({ chat }: TelegramMessage): boolean =>
+export const isGroupMessage = ({ chat }: Pick<TelegramMessage, 'chat'>): boolean =>
   chat.type === 'group' || chat.type === 'supergroup';
 
 /** Whether somebody forwards what another one has written. An author who is hidden may be anybody. */

@@ -18,7 +18,7 @@ export interface TelegramMessage {
   /** Set when somebody writes in the name of a chat or channel; `from` is then an id that everybody shares. */
   sender_chat?: { id: number };
   /** Of a forwarded message. Only the type "user" names its author. */
-  forward_origin?: { type: string; sender_user?: TelegramUser };
+  forward_origin?: { type: string; date?: number; sender_user?: TelegramUser };
   text?: string;
   caption?: string;
   /** Seconds since the epoch. */
