@@ -209,8 +209,11 @@ test.each(refusals)('%s', async (_name, told, act) => {
   await expect(completeChat(model, context, { apiKey: KEY })).rejects.toThrow(told);
 });
 
-test('a plain answer that breaks off is not said to be kept', async () => {
-  const model = await modelAt((reply) => reply.writeHead(200).write('{', () => reply.destroy()));
+test('an answer that nobody has seen is not said to be kept when it breaks off', async () => {
+  const model = await modelAt((reply) => {
+    stream(reply, piece({ content: 'Half' }));
+    setTimeout(() => reply.destroy(), 20);
+  });
   await expect(completeChat(model, context, { apiKey: KEY, patienceMs: 0 })).rejects.toThrow(
     /^Network connection lost\. Try again\. \([A-Z_]+\)$/,
   );
@@ -421,24 +424,17 @@ test('what a request has learnt outlasts the answer to one that was sent before 
   expect(bodies.map((body) => 'temperature' in body)).toEqual([false, true, false, false]);
 });
 
-test.each([
-  'parameter.enable_thinking must be set to false for non-streaming calls',
-  'This model only support stream mode, please enable the stream parameter to access the model.',
-])('a model that only answers streams gives a whole answer, too: %s', async (message) => {
-  const answer = [
-    piece({ reasoning_content: 'Hm.' }),
-    piece({ content: 'Tea ' }),
-    piece({ content: 'notes' }),
-  ];
-  const model = await modelAt((reply, body) => {
-    if (!body.stream) reply.writeHead(400).end(JSON.stringify({ error: { message } }));
-    else if (bodies.length < 4) streamWhole(reply, ...answer, piece({}, 'stop'));
-    else stream(reply, ...answer).end();
+test.each<[name: string, lose: (reply: ServerResponse) => void]>([
+  ['its connection is lost', (reply) => setTimeout(() => reply.destroy(), 20)],
+  ['its stream ends', (reply) => reply.end()],
+  ['its server is overloaded', (reply) => reply.end(line({ error: { code: 503 } }))],
+])('when %s half-way, an answer that nobody has seen is asked for again', async (_name, lose) => {
+  const model = await modelAt((reply) => {
+    if (bodies.length > 1) streamWhole(reply, piece({ content: 'Tea notes' }, 'stop'));
+    else lose(stream(reply, piece({ reasoning_content: 'Hm.' }), piece({ content: 'Tea ' })));
   });
-  const ask = async () => textOfMessage(await completeChat(model, context, { apiKey: KEY }));
-  expect([await ask(), await ask()]).toEqual(['Tea notes', 'Tea notes']);
-  expect(bodies.map((body) => body.stream)).toEqual([false, true, true]);
-  await expect(ask()).rejects.toThrow('Network connection lost. Try again.'); // half a summary is none
+  expect(textOfMessage(await completeChat(model, context, { apiKey: KEY }))).toBe('Tea notes');
+  expect(bodies.map((body) => body.stream)).toEqual([true, true]);
 });
 
 test.each([
@@ -673,7 +669,6 @@ test('one whole reply', async () => {
     content: [{ type: 'text', text: 'OK' }],
     usage: { input: 5, totalTokens: 6 },
   });
-  expect(bodies[0]).toMatchObject({ stream: false });
 });
 
 test('a long answer costs no more per piece than a short one', async () => {

@@ -30,7 +30,7 @@ export interface CallOptions {
 
 export type AnswerEvent = AnswerDelta | { type: 'done'; message: AssistantMessage };
 
-/** The events of one try. `failure` when it has failed before the first word. */
+/** The events of one try. `failure` when it has failed and nothing of its answer was shown. */
 type TryEvent = AnswerDelta | { type: 'done'; message: AssistantMessage; failure?: unknown };
 
 /** Long, because a model may think for minutes without output, and a slow machine may take as long to read a prompt. */
@@ -54,7 +54,10 @@ export const streamChat = (
   options: CallOptions,
 ): AsyncGenerator<AnswerEvent> => callModel(model, context, options, true);
 
-/** Calls a model and waits for the whole answer, without streaming if the model allows that. Throws when there is none. */
+/**
+ * Calls a model and waits for the whole answer. Throws when there is none. This is streamed as well, because a gateway may
+ * give up on a model that is silent for a minute.
+ */
 export async function completeChat(
   model: ModelRecord,
   context: ModelContext,
@@ -69,18 +72,21 @@ export async function completeChat(
   throw new Error('The model call has ended without a message');
 }
 
-/** Repeats a call that has failed before its first word, while the reason may pass. */
+/**
+ * Repeats a call that has failed, while the reason may pass. If the answer is shown while it arrives, only a call that has
+ * failed before its first word is repeated.
+ */
 async function* callModel(
   model: ModelRecord,
   context: ModelContext,
   options: CallOptions,
-  stream: boolean,
+  isShown: boolean,
 ): AsyncGenerator<AnswerEvent> {
   const { signal, onWaiting = () => {} } = options;
   const patience = new Patience(options.patienceMs);
   for (let isWaiting = false; ;) {
     let pauseMs: number | undefined;
-    for await (const event of tryOnce(model, context, options, stream)) {
+    for await (const event of tryOnce(model, context, options, isShown)) {
       const failure = event.type === 'done' && !signal?.aborted ? event.failure : undefined;
       pauseMs = failure === undefined ? undefined : patience.pauseAfter(failure);
       if (pauseMs !== undefined) break;
@@ -99,7 +105,7 @@ async function* tryOnce(
   model: ModelRecord,
   context: ModelContext,
   options: CallOptions,
-  stream: boolean,
+  isShown: boolean,
 ): AsyncGenerator<TryEvent> {
   const answer = new AnswerBuilder(model, context, options.takenIds);
   const watchdog = new Watchdog(model.baseUrl, options.signal);
@@ -108,7 +114,7 @@ async function* tryOnce(
   let failure: unknown;
   try {
     let other = '';
-    for await (const data of readEvents(await ask(model, context, options, watchdog, stream))) {
+    for await (const data of readEvents(await ask(model, context, options, watchdog))) {
       watchdog.signal.throwIfAborted(); // also between the events of one packet
       if (data === '[DONE]') {
         whole ||= !other || answer.message.content.length > 0; // some endpoints end an error in this way, too
@@ -126,7 +132,8 @@ async function* tryOnce(
   } catch (error) {
     const reason: unknown = watchdog.signal.aborted ? watchdog.signal.reason : error;
     if (!whole) problem = reasonFor(reason, options); // a complete answer needs no connection, and may be empty
-    if (!whole && answer.message.content.length === 0) failure = reason;
+    const wasShown = isShown && answer.message.content.length > 0;
+    if (!whole && !wasShown) failure = reason;
   } finally {
     watchdog.end(); // also when the caller stops reading the generator
   }
@@ -146,7 +153,6 @@ async function ask(
   context: ModelContext,
   options: CallOptions,
   watchdog: Watchdog,
-  stream: boolean,
 ): Promise<Response> {
   const url = `${model.baseUrl.trim().replace(/\/+$/, '')}/chat/completions`;
   const headers = {
@@ -157,7 +163,7 @@ async function ask(
   let dialect = dialectOf(model);
   let learnt: Partial<Dialect> = {};
   for (;;) {
-    const body = requestBody(model, context, stream, dialect, options.temperature);
+    const body = requestBody(model, context, dialect, options.temperature);
     const response = await post(url, headers, body, watchdog, silenceLimit(options));
     if (response.ok) {
       rememberDialect(model, learnt);
@@ -170,7 +176,7 @@ async function ask(
     const reason = shortReason(refusal);
     const { status, statusText } = response;
     const isChangeable = status === 400 || status === 422;
-    const change = isChangeable ? changeAfter(excerpt(refusal), dialect, stream, context.tools) : undefined;
+    const change = isChangeable ? changeAfter(excerpt(refusal), dialect, context.tools) : undefined;
     if (!change) {
       // Servers write "unknown" where a status has no text.
       const told = `${status} ${STATUS_CODES[status] ? statusText : ''}`.trim();

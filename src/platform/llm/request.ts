@@ -5,8 +5,6 @@ import { toWireTools } from './wire-tools';
 
 /** The variant of the API that a model has: which optional fields a request may have, and how its answers begin. */
 export interface Dialect extends ToolLimits {
-  /** Whether the model only answers with a stream, as some that think do. */
-  onlyStreams: boolean;
   asksForUsage: boolean;
   takesTemperature: boolean;
   outputLimit: 'max_tokens' | 'max_completion_tokens' | 'none';
@@ -20,7 +18,6 @@ export interface Dialect extends ToolLimits {
 }
 
 const COMMON: Dialect = {
-  onlyStreams: false,
   asksForUsage: true,
   takesTemperature: true,
   outputLimit: 'max_tokens',
@@ -57,13 +54,10 @@ interface DialectChange {
 export function changeAfter(
   refusal: string,
   dialect: Dialect,
-  stream: boolean,
   tools: ToolDeclaration[] = [],
 ): DialectChange | undefined {
   const { asksForUsage, takesTemperature, outputLimit, reasoning, describesNoParameters } = dialect;
   const lasting = (fields: Partial<Dialect>): DialectChange => ({ fields, isLasting: true });
-  if (!stream && !dialect.onlyStreams && /(?<!up)stream|流式/i.test(refusal))
-    return lasting({ onlyStreams: true });
   if (takesTemperature && refusal.includes('temperature')) return lasting({ takesTemperature: false });
   if (asksForUsage && /stream_options|include_usage/.test(refusal)) return lasting({ asksForUsage: false });
   if (reasoning !== 'never' && refusal.includes('reasoning_content')) {
@@ -107,11 +101,9 @@ export function findLeftOut(
 export function requestBody(
   model: ModelRecord,
   context: ModelContext,
-  wantsStream: boolean,
   dialect: Dialect,
   temperature?: number,
 ): string {
-  const stream = wantsStream || dialect.onlyStreams;
   const { systemPrompt, messages } = context;
   const tools = acceptedTools(context.tools ?? [], dialect);
   const body = {
@@ -123,8 +115,8 @@ export function requestBody(
     tools: tools.length > 0 ? toWireTools(tools, dialect.describesNoParameters) : undefined,
     [dialect.outputLimit]: dialect.outputLimit === 'none' ? undefined : model.maxTokens,
     temperature: dialect.takesTemperature ? temperature : undefined,
-    stream,
-    stream_options: stream && dialect.asksForUsage ? { include_usage: true } : undefined,
+    stream: true,
+    stream_options: dialect.asksForUsage ? { include_usage: true } : undefined,
   };
   return JSON.stringify(body, (_key, value: unknown) =>
     typeof value === 'string' ? wellFormed(value) : value,

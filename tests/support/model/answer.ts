@@ -59,9 +59,7 @@ export async function sendAnswer(
   answer: Answer,
 ): Promise<void> {
   if (typeof answer === 'object' && 'status' in answer) return refuse(response, answer);
-  const script = typeof answer === 'string' ? { text: answer } : answer;
-  if (request.body.stream === true) return stream(response, request, script);
-  return sendWhole(response, request, script);
+  return stream(response, request, typeof answer === 'string' ? { text: answer } : answer);
 }
 
 export function refuse(response: ServerResponse, { status, body = '', headers }: Refusal): void {
@@ -100,36 +98,6 @@ function* deltas({ reasoning = [], text = [], toolCalls = [] }: Script): Generat
     const { id, name, args } = completeCall(call);
     yield { tool_calls: [{ index, id, type: 'function', function: { name, arguments: '' } }] };
     for (const piece of pieces(args)) yield { tool_calls: [{ index, function: { arguments: piece } }] };
-  }
-}
-
-async function sendWhole(response: ServerResponse, request: ModelRequest, script: Script): Promise<void> {
-  const { text = '', reasoning = '', toolCalls = [], delayMs = 0, ending = 'whole' } = script;
-  await wait(delayMs);
-  const message = {
-    role: 'assistant',
-    content: [text].flat().join(''),
-    ...(reasoning.length > 0 && { reasoning_content: [reasoning].flat().join('') }),
-    ...(toolCalls.length > 0 && {
-      tool_calls: toolCalls.map(completeCall).map(({ id, name, args }) => ({
-        id,
-        type: 'function',
-        function: { name, arguments: args },
-      })),
-    }),
-  };
-  const body = JSON.stringify({
-    id: 'answer',
-    object: 'chat.completion',
-    model: request.body.model,
-    choices: [{ index: 0, message, finish_reason: finishReason(script) }],
-    usage: usage(request, script),
-  });
-  response.writeHead(200, { 'content-type': 'application/json' });
-  if (ending === 'whole' || ending === 'whole, never closed') response.end(body);
-  else {
-    response.write(body.slice(0, body.length / 2));
-    await BROKEN_ENDINGS[ending](response);
   }
 }
 
