@@ -1,4 +1,3 @@
-import type { Usage } from '../../platform/llm';
 import { getLangfuseConfig } from '../settings/config-store';
 import { ensureLangfuseBufferInitialized, isTracingOn } from './buffer';
 import { createLangfuseTrace, type LangfuseTrace, type LangfuseTraceOptions } from './tracer';
@@ -14,12 +13,3 @@ export function openTrace(options: Omit<LangfuseTraceOptions, 'enabled' | 'userI
     push: (event) => buffer.push(event),
   });
 }
-
-/** Token usage of a call, with the field names of the tracing server. */
-export const usageDetailsOf = ({ input, output, totalTokens, cacheRead, cacheWrite }: Usage) => ({
-  input,
-  output,
-  total: totalTokens || input + output,
-  cacheRead,
-  cacheWrite,
-});

@@ -5,7 +5,9 @@ import type { LangfuseTrace } from './tracer';
 
 type Generation = Parameters<LangfuseTrace['startGeneration']>[0];
 
-/** Records the work of an agent in a trace: its turns, texts and tool calls. Whoever opened the trace has to end it. */
+/**
+ * Records the work of an agent in a trace: its turns, texts, tokens and tool calls. Whoever opened the trace has to end it.
+ */
 export function traceAgent(agent: Agent, trace: LangfuseTrace, describeCall: () => Generation): void {
   let turns = 0;
   agent.subscribe((event) => {
@@ -17,6 +19,9 @@ export function traceAgent(agent: Agent, trace: LangfuseTrace, describeCall: () 
       case 'message_update':
         if (event.update.type === 'text_delta') trace.appendText(event.update.delta);
         if (event.update.type === 'thinking_delta') trace.appendReasoning(event.update.delta);
+        return;
+      case 'message_end':
+        trace.addUsage(event.message.usage);
         return;
       case 'tool_execution_start':
         trace.startToolCall(event.toolCallId, event.toolName, event.args);

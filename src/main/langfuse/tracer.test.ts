@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 
+import { NO_USAGE } from '../../platform/llm';
 import { createLangfuseTrace, type LangfuseTraceOptions } from './tracer';
 import type { LangfuseEvent } from './types';
 
@@ -124,9 +125,13 @@ test('a turn with reasoning and a tool call, from the first event to the last', 
   );
 });
 
-test('a failure closes all that is open, innermost first', () => {
+test('a failure closes all that is open, innermost first, and tells the tokens of the calls before it', () => {
   const { trace, events, types } = traceWith();
   trace.startGeneration();
+  const usage = { ...NO_USAGE, input: 10, output: 5, cacheRead: 4 };
+  trace.addUsage(usage);
+  trace.addUsage(undefined);
+  trace.addUsage({ ...usage, totalTokens: 20 });
   trace.startReasoningTurn(1);
   trace.startToolCall('a', 'bash', {});
   events.length = 0;
@@ -135,6 +140,8 @@ test('a failure closes all that is open, innermost first', () => {
   for (const { body } of events) {
     expect(body).toMatchObject({ level: 'ERROR', statusMessage: 'model exploded' });
   }
+  const usageDetails = { input: 20, output: 10, total: 35, cacheRead: 8, cacheWrite: 0 };
+  expect(events[2]?.body).toMatchObject({ usageDetails });
   trace.endGeneration();
   trace.endTrace({});
   expect(events).toHaveLength(4);

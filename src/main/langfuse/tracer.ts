@@ -1,3 +1,4 @@
+import type { Usage } from '../../platform/llm';
 import { randomLetters } from '../../shared/random-letters';
 import { messageOf } from '../../shared/values';
 import type { LangfuseEvent } from './types';
@@ -35,6 +36,9 @@ interface ReasoningSpan extends OpenSpan {
   turnNumber: number;
 }
 
+/** With the field names of the server. */
+const NO_TOKENS = { input: 0, output: 0, total: 0, cacheRead: 0, cacheWrite: 0 };
+
 export const defaultId = (prefix: string): string => `${prefix}-${Date.now()}-${randomLetters(7)}`;
 
 /** Starts a trace with explicit options; `openTrace` takes them from the settings. */
@@ -52,6 +56,8 @@ export class LangfuseTrace {
   private text = '';
   private reasoning = '';
   private toolCallCount = 0;
+  /** Absent while the endpoint has reported none. */
+  private usageDetails?: typeof NO_TOKENS;
   private readonly activeTools = new Map<string, OpenSpan>();
   private activeReasoning: ReasoningSpan | undefined;
   private generationEnded = false;
@@ -103,6 +109,17 @@ export class LangfuseTrace {
     if (this.activeReasoning) this.activeReasoning.text += delta;
   }
 
+  /** Adds the tokens of one more model call to those of the generation. */
+  addUsage(usage: Usage | undefined): void {
+    if (!usage) return;
+    const sum = (this.usageDetails ??= { ...NO_TOKENS });
+    sum.input += usage.input;
+    sum.output += usage.output;
+    sum.total += usage.totalTokens || usage.input + usage.output;
+    sum.cacheRead += usage.cacheRead;
+    sum.cacheWrite += usage.cacheWrite;
+  }
+
   startReasoningTurn(turnNumber: number): string | undefined {
     if (!this.generationId) return undefined;
     const span = this.openSpan('reasoning:turn', { turnNumber }, { type: 'reasoning' });
@@ -146,7 +163,7 @@ export class LangfuseTrace {
 
   endGeneration({
     output = this.chatOutput(),
-    usageDetails,
+    usageDetails = this.usageDetails,
     costDetails,
     metadata,
   }: { output?: unknown; usageDetails?: object; costDetails?: object; metadata?: Fields } = {}): void {
@@ -183,6 +200,7 @@ export class LangfuseTrace {
     this.activeTools.clear();
     this.closeGeneration({
       output: this.chatOutput(),
+      usageDetails: this.usageDetails,
       ...failed,
       metadata: { provider: this.options.provider, ...this.counts() },
     });

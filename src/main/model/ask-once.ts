@@ -1,7 +1,14 @@
-import { completeChat, textOfMessage, type AssistantMessage, type UserMessage } from '../../platform/llm';
+import {
+  completeChat,
+  textOfMessage,
+  type AssistantMessage,
+  type ModelRecord,
+  type UserMessage,
+} from '../../platform/llm';
 import { FAILURES, errorOf } from '../../shared/failures';
 import { startStopwatch } from '../../shared/stopwatch';
-import { openTrace, usageDetailsOf } from '../langfuse/open-trace';
+import { openTrace } from '../langfuse/open-trace';
+import type { LangfuseTrace } from '../langfuse/tracer';
 import { getProviderById } from '../settings/config-store';
 import { buildCustomModel, extractProvider, resolveProviderConfig, type ModelSetting } from './model-access';
 import { requestHeaders } from './request-headers';
@@ -48,13 +55,10 @@ export async function askOnce(question: Question): Promise<string> {
     metadata: { provider: baseURL },
   });
   try {
-    const answer = await complete(question, context);
+    const answer = await complete(question, context, trace);
     const text = textOfMessage(answer);
     trace?.appendText(text);
-    trace?.endGeneration({
-      output: { role: 'assistant', content: text },
-      usageDetails: answer.usage && usageDetailsOf(answer.usage),
-    });
+    trace?.endGeneration();
     trace?.endTrace({ text, ...shown?.outcome }, { duration: elapsed() });
     return text;
   } catch (error) {
@@ -66,6 +70,7 @@ export async function askOnce(question: Question): Promise<string> {
 async function complete(
   { config, temperature, maxTokens, signal, timeoutMs, patienceMs, title = 'Marigrove AI Lab' }: Question,
   context: Parameters<typeof completeChat>[1],
+  trace?: LangfuseTrace,
 ): Promise<AssistantMessage> {
   if (!config.providerId) throw errorOf(FAILURES.noModel);
   if (!getProviderById(config.providerId))
@@ -79,10 +84,15 @@ async function complete(
     patienceMs,
     signal: AbortSignal.any([signal, timeout].filter((one) => one !== undefined)),
   };
+  const ask = async (asked: ModelRecord) => {
+    const answer = await completeChat(asked, context, options);
+    trace?.addUsage(answer.usage);
+    return answer;
+  };
   try {
-    if (maxTokens === undefined) return await completeChat(model, context, options);
-    const answer = await completeChat({ ...model, maxTokens }, context, options);
-    return answer.stopReason === 'length' ? await completeChat(model, context, options) : answer;
+    if (maxTokens === undefined) return await ask(model);
+    const answer = await ask({ ...model, maxTokens });
+    return answer.stopReason === 'length' ? await ask(model) : answer;
   } catch (error) {
     if (!timeout?.aborted || signal?.aborted) throw error;
     throw errorOf(FAILURES.modelTooSlow, { n: (timeoutMs ?? 0) / 1000 }, { cause: error });

@@ -8,10 +8,13 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 
 import { startModelEndpoint } from '../../../../tests/support/model-endpoint';
 import { modelSettings } from '../../../../tests/support/model-settings';
+import { playServer } from '../../../../tests/support/played-server';
 import type { EventSink } from '../../../platform/desktop/types';
 import { IPC_CHANNELS } from '../../../shared/ipc-channels';
 import type { StreamChatRequest } from '../../../shared/types/chat';
 import { isRecord } from '../../../shared/values';
+import { getLangfuseBuffer } from '../../langfuse/buffer';
+import type { LangfuseEvent } from '../../langfuse/types';
 import { activeChatRuns } from '../../sessions/active-chat-runs';
 import { forgetConversations } from '../../sessions/open-sessions';
 import { MarigroveSessionManager } from '../../sessions/session-manager';
@@ -19,6 +22,7 @@ import {
   saveModels,
   saveProviders,
   setAutoCompactTokenThreshold,
+  setLangfuseConfig,
   setSubagentEnabled,
 } from '../../settings/config-store';
 import { getVaultPath, rememberVaultPath, setVaultPath } from '../../vault/current-vault';
@@ -134,6 +138,30 @@ test('the calls of a sub-agent count for the budget of the goal, which it cannot
     'create_goal',
     'set_project',
     'set_session_title',
+  ]);
+});
+
+test('the tracing server learns the tokens of all calls of a question, and those of its sub-agent, each once', async () => {
+  const { model, say } = await openConversation();
+  const server = await playServer({ status: 207, body: '{"successes":[],"errors":[]}' });
+  setLangfuseConfig({ enabled: true, host: server.address, publicKey: 'pk', secretKey: 'sk' });
+  onTestFinished(() => setLangfuseConfig({ enabled: false }));
+  setSubagentEnabled(true);
+  const usage = { prompt_tokens: 1000, completion_tokens: 10 };
+  const call = (name: string, args: Record<string, string>) => ({ toolCalls: [{ name, args }], usage });
+  model.replyTo(/通用任务代理/, ({ toolResults }) =>
+    toolResults.length > 0 ? { text: 'Read.', usage } : call('list_files', {}),
+  );
+  model.reply(call('list_files', {}), call('spawn_subagent', { description: 'Read', prompt: 'Read it' }), {
+    text: 'All read.',
+    usage,
+  });
+  await say('Read all');
+  await getLangfuseBuffer().flush();
+  const { batch } = JSON.parse(server.requests[0]?.body ?? '') as { batch: LangfuseEvent[] };
+  expect(batch.flatMap(({ body }) => body.usageDetails ?? [])).toMatchObject([
+    { input: 2000, output: 20, total: 2020 }, // the sub-agent ends first
+    { input: 3000, output: 30, total: 3030 },
   ]);
 });
 

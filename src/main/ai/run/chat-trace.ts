@@ -1,5 +1,5 @@
 import type { Agent, AgentState } from '../../../platform/agent';
-import { openTrace, usageDetailsOf } from '../../langfuse/open-trace';
+import { openTrace } from '../../langfuse/open-trace';
 import type { LangfuseTrace } from '../../langfuse/tracer';
 import { extractProvider, resolveProviderConfig } from '../../model/model-access';
 import { getVaultPath } from '../../vault/current-vault';
@@ -28,10 +28,9 @@ export const describeCall = ({ state: { model, messages, systemPrompt } }: Agent
 });
 
 export function endChatTrace(trace: LangfuseTrace, text: string, work: RunWork): void {
-  const { textDeltas, reasoningDeltas, toolCalls, usage, elapsed } = work;
+  const { textDeltas, reasoningDeltas, toolCalls, elapsed } = work;
   trace.endGeneration({
     output: { role: 'assistant', content: text, toolCalls },
-    usageDetails: usage && usageDetailsOf(usage),
     metadata: { reasoningChunks: reasoningDeltas },
   });
   trace.endTrace(

@@ -25,8 +25,6 @@ export interface RunWork {
   hasAnswered: boolean;
   /** Of all model calls, those of sub-agents included. */
   tokens: number;
-  /** Of the last answer whose tokens the endpoint has counted. */
-  usage?: Usage;
 }
 
 export const beginWork = (): RunWork => ({
@@ -56,7 +54,6 @@ export function followAgent(
     const counted = usage ? usage.totalTokens || usage.input + usage.output : 0;
     work.hasAnswered = true;
     work.tokens += counted;
-    work.usage = usage ?? work.usage;
     const totalTokens = counted || countNextRequest(agent.state);
     session?.appendRealUsage({ inputTokens: usage?.input ?? 0, totalTokens, providerId, modelId });
     sender.send(IPC_CHANNELS.AI_TOKEN_USAGE, {
