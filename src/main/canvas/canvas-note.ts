@@ -32,8 +32,8 @@ export async function rememberNote(id: string, { path, folder }: CanvasNote, sav
  * Undefined for a draft. A canvas whose note was deleted is one again, and once the agent has changed it after that, it stays one:
  * the note may come back.
  *
- * The note at the old path is that of the canvas when it has its creation time: who makes a copy may move the file aside and put
- * another in its place, as a sync service does with a conflict.
+ * A note at the old path that has the creation time of the canvas is its note, even as another file: who makes a copy may move the
+ * first one aside, as a sync service does with a conflict.
  */
 export async function findNote({ id, meta }: CanvasRecord): Promise<CanvasNote | undefined> {
   const record = parseRecord(await readPlainText(await recordOf(id)).catch(() => ''));
@@ -42,11 +42,10 @@ export async function findNote({ id, meta }: CanvasRecord): Promise<CanvasNote |
   );
   const before = place && safeJoinVault(getVaultPath(), place);
   if (!before || !savedAt || savedAt < meta.updatedAt) return undefined;
-  const text = await readPlainText(before).catch(() => undefined);
-  if (text === undefined) await catchUpWithChanges(); // right after a start the index cannot tell yet where it is now
-  const isThere = text !== undefined && parseFrontmatter(text).frontmatter.created === meta.createdAt;
-  const moved = isThere ? undefined : await findMovedNote(before, Date.parse(savedAt)); // another note may have its name by now
-  const path = moved ?? before;
+  const { frontmatter } = parseFrontmatter(await readPlainText(before).catch(() => ''));
+  if (frontmatter.created === meta.createdAt) return { path: before, folder: folder ?? '' };
+  if (!existsSync(before)) await catchUpWithChanges(); // right after a start the index cannot tell yet where it is now
+  const path = (await findMovedNote(before, Date.parse(savedAt))) ?? before; // another note may have its name by now
   return existsSync(path) ? { path, folder: folder ?? '' } : undefined;
 }
 

@@ -112,7 +112,10 @@ export function createNoteWriter(db: NoteDatabase): NoteWriter {
     .prepare<[number], number>('SELECT coalesce(max(number), 0) FROM note_moves WHERE moved_at < ?')
     .pluck();
 
-  /** A file is no longer at its path: it is gone, or another one lies there. It may already be known at its new path. */
+  /**
+   * A file is no longer at its path: it is gone, or another one lies there. If the index does not know it at another path,
+   * `files_gone` keeps it until it comes to one, perhaps after the next start.
+   */
   const leave = ({ path, created_at, file_id }: NoteRow) => {
     if (file_id === null) return;
     const leftAfter = lastNumber.get();
