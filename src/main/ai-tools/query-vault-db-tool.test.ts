@@ -1,16 +1,19 @@
-import { renameSync, utimesSync } from 'node:fs';
+import { readFileSync, renameSync, utimesSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { Type } from 'typebox';
 import { afterAll, expect, test } from 'vitest';
 
 import { makeVault } from '../../../tests/support/make-vault';
+import { DEFAULT_MEMORY_SYSTEM_CONFIG } from '../../shared/default-settings';
 import { getVaultPath, setVaultPath } from '../vault/current-vault';
 import { closeVaultIndexer, initVaultIndexer, refreshIndex } from '../vault/open-index';
 import { callFrom } from './calling-session';
 import { defineTool } from './define-tool';
 import { grepTool } from './grep-tool';
 import { queryVaultDbTool } from './query-vault-db-tool';
+
+const MEMORIES = DEFAULT_MEMORY_SYSTEM_CONFIG.memoryDirName;
 
 afterAll(closeVaultIndexer);
 
@@ -109,6 +112,7 @@ test('the queries that the model is shown find the notes linked nowhere, and the
     'c/Plan.md': '',
     [`c/${'Café'.normalize('NFD')}.md`]: '',
     'alone.md': '---\ntags: [Alone]\n---',
+    [`${MEMORIES}/fact/Anna-likes-tea.md`]: 'Anna likes tea',
     'c/pic.png': '',
   };
   setVaultPath(makeVault(files));
@@ -116,7 +120,13 @@ test('the queries that the model is shown find the notes linked nowhere, and the
   expect((await example('Notes linked nowhere.*?')).rows).toEqual([{ path: 'alone.md' }]);
   expect((await example('Broken links')).rows).toEqual([{ source: 'a.md', target: 'gone.md' }]);
   expect((await example('Notes that link each other')).rows).toEqual([{ source: 'a.md', note: 'c/Beta.md' }]);
-  expect((await example('Changed today.*?')).rowCount).toBe(6);
+  expect((await example('Changed today.*?')).rowCount).toBe(7);
+  const review = readFileSync(
+    join(import.meta.dirname, '../../../resources/preset-skills/weekly-review/SKILL.md'),
+    'utf8',
+  );
+  const [, changedThisWeek] = /`(SELECT .*modified_at.*)`/.exec(review) ?? [];
+  expect((await ask({ sql: changedThisWeek })).rowCount).toBe(6);
   const tagged = await ask({ sql: "SELECT path FROM note_tags t WHERE t.tag IN ('#alone', 'x')" });
   expect(tagged.rows).toEqual([{ path: 'alone.md' }]);
 });

@@ -1,5 +1,6 @@
 import { Type } from 'typebox';
 
+import { DEFAULT_MEMORY_SYSTEM_CONFIG } from '../../shared/default-settings';
 import { FAILURES, textOf } from '../../shared/failures';
 import { BROKEN_LINKS, NOTES_WITHOUT_LINKS } from '../../shared/link-queries';
 import { withAnyCaseOfTags } from '../vault/note-index/either-spelling';
@@ -22,7 +23,7 @@ export const queryVaultDbTool = defineTool({
   description: `Execute a read-only SQL query against the vault analytics database.
 
 Tables:
-- notes(path, name, folder, folder_full, word_count, file_size, created_at, modified_at, outlink_count, external_link_count, task_count, task_done_count, note_type)
+- notes(path, name, folder, folder_full, word_count, file_size, created_at, modified_at, outlink_count, external_link_count, task_count, task_done_count, note_type) -- folder '${DEFAULT_MEMORY_SYSTEM_CONFIG.memoryDirName}' holds your memories: leave them out when you count, list or move the user's notes
 - notes_enriched — VIEW of notes + backlink_count + broken_link_count (both know full paths only, not [[alpha]])
 - note_tags(path, tag) -- tags in the properties only
 - note_links(source, target) -- [[...]] links in the text only
