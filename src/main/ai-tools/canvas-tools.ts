@@ -87,7 +87,8 @@ export const readCanvasTool = defineTool({
 export const updateCanvasTool = defineTool({
   name: 'update_canvas',
   label: 'Update Canvas',
-  description: "Update a canvas's content.",
+  description:
+    "Update a canvas's content. Former texts lie in `.marigrove/canvas/.versions/IDENTIFIER/`: bring one back with this tool, never with `cp`.",
   parameters: Type.Object({
     identifier: identifierOf,
     content: Type.String({ description: 'New Markdown content' }),

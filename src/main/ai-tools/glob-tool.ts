@@ -14,7 +14,7 @@ const DESCRIPTION = `Fast file-path search across the vault by glob pattern.
 Returns file paths (relative to vault root) matching the pattern, sorted by most-recently-modified first.
 Supports: ** (any depth), * (within one dir level), ? (single char), {a,b} (alternation). Case-sensitive: **/*.{jpg,JPG}
 Common patterns: "**/*.md" (all notes), "1. Project/**/*.md", "**/*.{ts,tsx}", "**/*.png"; "*.png" means the top folder only.
-Hidden folders are searched only when the pattern names them, e.g. ".marigrove/backups/**/*essay.md" for earlier texts of a note. Their names begin with the time in UTC.
+Hidden folders are searched only when the pattern names them, e.g. ".marigrove/backups/**/*essay*" for earlier texts of a note. Their names tell until when the note read so, in UTC, and what it was called, but often not its folder: compare the texts. \`cp\` brings one back.
 Use this to find files by name/extension before reading or editing. Read-only.`;
 
 export const globTool = defineTool({

@@ -103,6 +103,14 @@ test('where all files are of now, as after a copy, both searches find the last d
   expect(JSON.parse(content[0]?.type === 'text' ? content[0].text : '').result).toMatch(`${days[0]}:1`);
 });
 
+test('the tables that the model is shown have these columns', async () => {
+  const tables = [...queryVaultDbTool.description.matchAll(/^- (\w+)\((.+?)\)/gm)];
+  expect(tables.map(([, table]) => table)).toContain('note_moves');
+  for (const [, table, columns] of tables) {
+    expect(await ask({ sql: `SELECT ${columns} FROM ${table}` })).toHaveProperty('rows');
+  }
+});
+
 test('the queries that the model is shown find the notes linked nowhere, and the broken links', async () => {
   await closeVaultIndexer();
   const files = {

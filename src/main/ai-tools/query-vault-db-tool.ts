@@ -28,6 +28,7 @@ Tables:
 - note_tags(path, tag) -- tags in the properties only
 - note_links(source, target) -- [[...]] links in the text only
 - resolved_links(source, target, note) -- note: path of the note that the link opens, '' if broken
+- note_moves(number, old_path, new_path, moved_at) -- moved_at in milliseconds
 - notes_fts(path, name, content) -- FTS5, use MATCH syntax; properties other than the title: use grep
 
 Examples:
