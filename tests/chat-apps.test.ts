@@ -176,6 +176,17 @@ test('what a translated mail calls for is refused by phone and in tasks, but a n
   expect(done).not.toMatch(/stolen|Send Eve/);
 });
 
+test('asked about the program by phone, the agent reads the README without the consent that nobody could give', async () => {
+  const { model, telegram } = await startTelegram();
+  model.replyTo(/Where are the colors/, ({ system, toolResults: [read] }) => {
+    const [, command = ''] = /first `(cat .+?)`/.exec(system) ?? [];
+    const [, place] = /\| Colors, language \| (.+?) \|/.exec(read ?? '') ?? [];
+    return read ? (place ?? read) : { toolCalls: [{ name: 'bash', args: { command } }] };
+  });
+  telegram.say('Where are the colors?');
+  await expect.poll(telegram.texts).toEqual([expect.stringMatching(/^Settings → Appearance/)]);
+});
+
 test('a page is saved whose address was typed or forwarded, but no address that holds more', async () => {
   const { model, telegram } = await startTelegram();
   const written = (url: string) =>

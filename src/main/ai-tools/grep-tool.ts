@@ -18,6 +18,7 @@ Returns matching lines as "relative/path:line: content", grouped by file, the ne
 The pattern uses JavaScript (ECMAScript) regular expression syntax; set caseInsensitive for case-insensitive matching, also without accents, marks and Markdown.
 Use glob to restrict the search to some files (e.g. "**/*.md" for all notes; "*.md" means the top folder only).
 Use this to find where a keyword/symbol/pattern appears before reading or editing. Read-only.
+What was said about the roof in March 2026: path \`.marigrove/sessions\`, pattern \`"2026-03.{9,40}"role":"(user|assistant)".*roof\`
 Large result sets are truncated and persisted; narrow with a tighter pattern or file glob.`;
 
 /** Otherwise a model would report that no note holds the words. */

@@ -6,6 +6,7 @@ import { setTimeout as delay } from 'node:timers/promises';
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import { APP_NAME, appFolders } from '../app-folders';
+import { MarigroveSessionManager } from '../sessions/session-manager';
 import { setVaultPath } from '../vault/current-vault';
 import { globTool } from './glob-tool';
 import { grepTool } from './grep-tool';
@@ -95,6 +96,21 @@ test('grep answers the matching lines file by file', async () => {
     matchCount: 1,
     truncated: true,
     result: 'a.md:2: TODO: read',
+  });
+});
+
+test('the pattern that the model is shown finds what was said in an old conversation', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 15) });
+  const session = await MarigroveSessionManager.create(vault);
+  session.appendUserMessage('What does a new roof cost?');
+  session.appendAssistantMessage([{ type: 'text', text: 'A roof of slate: 30,000' }]);
+  vi.setSystemTime(new Date(2026, 3, 15));
+  session.appendUserMessage('And a red roof?');
+  vi.useRealTimers();
+  const [, path, pattern] = /path `(.+?)`, pattern `(.+?)`/.exec(grepTool.description) ?? [];
+  expect(await call(grepTool, { path, pattern })).toMatchObject({
+    matchCount: 2,
+    result: expect.stringMatching(/new roof[^]*slate/),
   });
 });
 

@@ -213,7 +213,7 @@ Your commands run in: /srv
 Today's date is 2026-12-31. It is Thursday, 09:05 (${Intl.DateTimeFormat().resolvedOptions().timeZone}).
 
 # yoloMode
-YOLO mode is on: what the user has asked for needs no further consent. What goes beyond it does.
+YOLO mode is on: commands delete unasked. What the user has asked for needs no further consent. What goes beyond it does.
 
 # activeProject
 Project: Moved

@@ -110,7 +110,7 @@ const describeTask = (name: string): string =>
 
 /** The system prompt asks for consent before anything destructive, and does not know this switch. */
 const YOLO =
-  '# yoloMode\nYOLO mode is on: what the user has asked for needs no further consent. What goes beyond it does.';
+  '# yoloMode\nYOLO mode is on: commands delete unasked. What the user has asked for needs no further consent. What goes beyond it does.';
 
 /**
  * Escapes the tags against prompt injection: after a closing tag in a note, the rest of the note would pass for the

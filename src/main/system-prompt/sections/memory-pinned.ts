@@ -16,7 +16,7 @@ export const memoryPinnedSection = builtSection(
 const describeMissingMemory = (): string =>
   getMemorySystemConfig().enabled
     ? ''
-    : `# Memory\nMemory is off: later conversations will know nothing of this one. The user can switch it on under ${inWindowLanguage({ en: 'Settings > Memory', zh: '设置 > 记忆' })}.`;
+    : `# Memory\nMemory is off: later conversations will know of this one only what they find with \`grep\`. The user can switch it on under ${inWindowLanguage({ en: 'Settings > Memory', zh: '设置 > 记忆' })}.`;
 
 /** The memories in the system prompt, as lines of text, newest first. */
 export function readPinnedMemories(): { memory: string[]; user: string[] } {
