@@ -200,7 +200,7 @@ export const publishCanvas = (
 async function saveAsNote(wanted: string, { meta, content }: CanvasRecord, now: string): Promise<string> {
   const { title, createdAt } = meta;
   const { entries, body } = splitNewText(content);
-  const tags = [...new Set(['ai-output', ...readTags(content)])];
+  const tags = [...new Set(['ai-output', ...(entries.length > 0 ? readTags(content) : [])])];
   const own = { title, created: createdAt, modified: now, tags };
   const text = addEntries(newNote(own, body), entries);
   makeFolder(dirname(wanted));

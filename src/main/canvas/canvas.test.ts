@@ -33,6 +33,7 @@ import { setVaultPath } from '../vault/current-vault';
 import { SubagentMemory } from '../vault/files/seen-files';
 import { readBody } from '../vault/notes/frontmatter';
 import { closeVaultIndexer, initVaultIndexer } from '../vault/open-index';
+import { readTags } from '../vault/notes/note-tags';
 import { ownIdentifier } from './canvas-service';
 import { registerCanvasHandlers } from './handlers';
 
@@ -241,7 +242,9 @@ test('the properties of a canvas go into its note line by line, as they are writ
     'plan: |',
     '  Museum',
     '',
-    '  # Beach',
+    '  ## Beach',
+    '',
+    '  - Swim',
     '"with": [Anna, Ben]',
   ];
   const own = ['title: "Our trip"', 'tags:', '  - travel', '  - ai-output', 'created: today'];
@@ -259,11 +262,15 @@ test.each([
   ['an interview', '---\nQ: Tea?\n\nA: Yes.\n\nQ: Milk?\n---\nBy Ben'],
   ['a headline', '---\n# Rome: a week\n---\nIn May'],
   ['what would be lost with its first line', '---\n  title: Tea\n  serves: 2\n---\nHot'],
+  ['a list', '---\n\nTo buy:\n- Milk\n\n---\nToday'],
+  ['a recipe whose properties are not closed', '---\ntags: [pie]\n\n# Pie\n- 2 apples\n\n---\nBake it.'],
+  ['a recipe with its tags below', '---\ntitle: Pie\n## For: two\ntags: [pie]\n---\nBake it.'],
 ])('%s between two horizontal rules stays text', async (_, content) => {
   const letter = { identifier: 'letter' };
   await create({ title: 'Letter', ...letter, content });
   await call(publishCanvasTool, letter);
   expect(readBody(read('Letter.md'))).toBe(content);
+  expect(readTags(read('Letter.md'))).toEqual(['ai-output']);
   const longer = `${content}\nBye`;
   await call(updateCanvasTool, { ...letter, content: longer });
   expect(readBody(read('Letter.md'))).toBe(longer);

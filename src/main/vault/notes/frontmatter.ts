@@ -18,16 +18,20 @@ export function parseFrontmatter(raw: string): ParsedFrontmatter {
   return { frontmatter: Object.fromEntries(readProperties(properties, (text) => text)), body };
 }
 
+/** A blank line right below the first rule, a heading "##", or a list below a blank line, also with a heading "#" between them. */
+const SIGN_OF_TEXT = /^[^\S\n]*\n|(?:^|\n)##+ |\n[^\S\n]*\n(?:#.*\n)*- /;
+
 /**
  * The properties at the beginning of a text that is to become a note, and what stands below them. Models also put a letter or an
- * interview between two horizontal rules: it stays text, unless each line has a name of its own.
+ * interview between two horizontal rules, or forget the rule below the properties: all of it stays text, unless each line has a name
+ * of its own and nothing else shows a text.
  */
 export function splitNewText(raw: string): { entries: Entry[]; body: string } {
   const { properties, body } = splitNote(raw);
   const entries = splitEntries(properties);
   const lines = entries.filter(({ text }) => !/^\s*(?:#|$)/.test(text)); // neither comments nor blank lines
   const names = new Set(lines.filter(({ text }) => /^["']?\p{L}.*:/u.test(text)).map(({ key }) => key));
-  const isText = names.size === 0 || names.size < lines.length;
+  const isText = names.size === 0 || names.size < lines.length || SIGN_OF_TEXT.test(properties);
   return isText ? { entries: [], body: raw } : { entries, body };
 }
 
