@@ -180,12 +180,12 @@ test('whoever adds a memory that the model is not told is told so', async () => 
   expect(screen.queryByText(/^The assistant will not know this/)).toBeNull();
 });
 
-test('a change reads only the changed memory, which then comes first', async () => {
+test('a change reads only the changed memory, which stays in its place for the next click', async () => {
   bridge.play({ memoryToggle: async () => memory('c', { enabled: false }) });
   await press('Disable', 1);
-  expect(shown()).toEqual(['About c', 'About a', 'About b']);
+  expect(shown()).toEqual(['About a', 'About b', 'About c']);
   expect(screen.getByText('Enabled: 1/3')).toBeTruthy();
-  await press('Delete');
+  await press('Delete', 2);
   expect(shown()).toEqual(['About a', 'About b']);
   expect(bridge.callsOf('memoryList')).toHaveLength(1);
 });

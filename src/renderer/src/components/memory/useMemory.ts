@@ -44,9 +44,15 @@ export function useMemory() {
   }, [reload]);
 
   const changes = useMemo(() => {
-    /** Changes only this memory on screen, because reading thousands of them again blocks the main process. */
+    /**
+     * Changes only this memory on screen, because reading thousands of them again blocks the main process. It stays in its place until
+     * then: a second click must not hit another one. A new memory comes first.
+     */
     const show = async (id: string, changed: MemoryItem[]) => {
-      setMemories((shown = []) => [...changed, ...shown.filter((memory) => memory.id !== id)]);
+      setMemories((shown = []) => {
+        const place = shown.findIndex((memory) => memory.id === id);
+        return place === -1 ? [...changed, ...shown] : shown.toSpliced(place, 1, ...changed);
+      });
       if (latestRead.current) await reload(); // the running one may have read the state before the change
     };
     const change = async (id: string, answer: Promise<MemoryItem | null>) => {
