@@ -45,7 +45,7 @@ async function installDatabase() {
   // Downloads a prebuilt binary if there is one, and compiles otherwise.
   const install = [
     'Installing the database (up to two minutes)',
-    npm('rebuild', 'better-sqlite3'),
+    npm('rebuild', 'better-sqlite3', '--ignore-scripts=false'),
     compilerSettings(),
   ];
   const missing = COMPILERS.filter((name) => !isOnPath(name));
