@@ -121,8 +121,10 @@ test.each([0, 400])(
   async (rest) => {
     const { page } = app;
     const db = new Database(join(vault, '.marigrove/analytics.db'), { timeout: 5000 });
-    db.prepare("UPDATE notes SET created_at = date('now', ?)").run(`-${rest} days`);
-    db.prepare("UPDATE notes SET created_at = date('now', ?) WHERE name = 'Hub'").run(`-${rest + 14} days`);
+    db.prepare("UPDATE notes SET created_at = date('now', 'localtime', ?)").run(`-${rest} days`);
+    db.prepare("UPDATE notes SET created_at = date('now', 'localtime', ?) WHERE name = 'Hub'").run(
+      `-${rest + 14} days`,
+    );
     db.close();
 
     await page.goto('http://app.localhost/?view=dashboard');

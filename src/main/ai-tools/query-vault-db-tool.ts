@@ -34,7 +34,7 @@ Tables:
 Examples:
 - To find notes, begin with all words that they may use, in each language of the notes: SELECT path, modified_at, snippet(notes_fts,2,'<b>','</b>','...',40) AS text FROM notes_fts JOIN notes USING (path) WHERE notes_fts MATCH 'boiler* OR heating* OR plumber*' ORDER BY rank LIMIT 20
 - SELECT tag, COUNT(*) FROM note_tags GROUP BY tag ORDER BY COUNT(*) DESC
-- Changed today (the dates in notes are UTC): SELECT path FROM notes WHERE date(mtime_ms/1000, 'unixepoch', 'localtime') = date('now', 'localtime')
+- Changed today: SELECT path FROM notes WHERE date(mtime_ms/1000, 'unixepoch', 'localtime') = date('now', 'localtime')
 - Notes linked nowhere (but maybe in properties, or as [text](note.md): use grep): ${NOTES_WITHOUT_LINKS}
 - Broken links: ${BROKEN_LINKS}
 - Notes that link each other: SELECT DISTINCT a.source, a.note FROM resolved_links a JOIN resolved_links b ON a.source = b.note AND a.note = b.source WHERE a.source < a.note`,

@@ -96,7 +96,7 @@ export function writeMeta(db: NoteDatabase, key: string, value: string): void {
  * Raise this when tags, links, dates or other figures are read from the notes by new rules: the next sync reads all notes
  * again, and keeps the text index.
  */
-const RULES = '7';
+const RULES = '8';
 
 export const hasNewRules = (db: NoteDatabase): boolean => readMeta(db, 'reading_rules') !== RULES;
 

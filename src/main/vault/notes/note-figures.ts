@@ -1,6 +1,7 @@
 import type { Stats } from 'node:fs';
 
 import { CODE } from '../../../shared/code-in-text';
+import { dayOf } from '../../local-day';
 import type { Frontmatter } from './frontmatter';
 import { tagsOf } from './note-tags';
 
@@ -46,5 +47,5 @@ export function countTasks(body: string): { total: number; done: number } {
 export const creationTimeOf = ({ birthtimeMs, mtimeMs }: Pick<Stats, 'birthtimeMs' | 'mtimeMs'>): number =>
   Math.min(birthtimeMs || mtimeMs, mtimeMs); // some file systems have no creation time
 
-/** The date in UTC, so that the index does not depend on the time zone. */
-export const toDateString = (instant: Date | number): string => new Date(instant).toISOString().slice(0, 10);
+/** The day by the person's clock, not in UTC: what somebody in New York writes in the evening belongs to that day. */
+export const toDateString = (instant: Date | number): string => dayOf(new Date(instant));

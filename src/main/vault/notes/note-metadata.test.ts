@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 
 import { cpuTime } from '../../../../tests/support/cpu-time';
 import { countWords } from './frontmatter';
@@ -55,7 +55,15 @@ test('the index has its own rules for tags, links and tasks', () => {
   ]);
   expect(countExternalLinks('https://a.b/c) http://a.b http:// https://a.b/c')).toBe(3);
   expect(countTasks('- [ ] a\n\t- [x] b\n* [ ] c\n-  [ ] d\n- [y] e')).toEqual({ total: 2, done: 1 });
-  expect(toDateString(new Date('2024-01-02T01:00:00+08:00'))).toBe('2024-01-01');
+});
+
+test.each([
+  ['America/New_York', '2024-01-02T01:00:00Z', '2024-01-01'],
+  ['Asia/Shanghai', '2024-01-01T17:00:00Z', '2024-01-02'],
+])('the index has the day of the person in %s', (place, time, day) => {
+  vi.stubEnv('TZ', place);
+  expect(toDateString(new Date(time))).toBe(day);
+  vi.unstubAllEnvs();
 });
 
 test.each(['[', '![', '[[', '![[', '![](', '](', '<', '`', '\n', ' ', '[](', '---\n', '- [', '"![](a "'])(

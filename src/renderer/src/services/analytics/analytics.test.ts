@@ -11,7 +11,7 @@ test('a filter becomes conditions and parameters in the same order', () => {
   const filters: AnalyticsFilters = { tags: ['x'], folders: ["A'; --", 'B'], dateRange: '30d' };
   const { where, params } = buildWhereClauseWith('word_count > 5', filters);
   expect(where).toBe(
-    "WHERE created_at >= date('now', ?) AND folder IN (?, ?) AND " +
+    "WHERE created_at >= date('now', 'localtime', ?) AND folder IN (?, ?) AND " +
       'EXISTS (SELECT 1 FROM note_tags nt WHERE nt.path = notes.path AND nt.tag IN (?)) AND word_count > 5',
   );
   expect(params).toEqual(['-30 days', "A'; --", 'B', 'x']);

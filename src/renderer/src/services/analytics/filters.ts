@@ -24,7 +24,7 @@ export function buildWhereClause({ tags, folders, dateRange, memoryFolder }: Ana
   const params: string[] = [];
   const days = DATE_RANGE_DAYS[dateRange];
   if (days !== null) {
-    conditions.push("created_at >= date('now', ?)");
+    conditions.push("created_at >= date('now', 'localtime', ?)");
     params.push(`-${days} days`);
   }
   if (folders.length > 0) {

@@ -77,7 +77,7 @@ export async function fetchLinkDensityByFolder(filters: AnalyticsFilters): Promi
 export async function fetchTagHealth(filters: AnalyticsFilters): Promise<TagAge[]> {
   const { where, params } = buildWhereClause(filters);
   const rows = await queryRows(
-    `SELECT tag, COUNT(*) AS uses, AVG(julianday('now') - julianday(modified_at)) AS days
+    `SELECT tag, COUNT(*) AS uses, AVG(julianday('now', 'localtime') - julianday(modified_at)) AS days
      FROM notes JOIN note_tags ON note_tags.path = notes.path ${where}
      GROUP BY tag HAVING COUNT(*) >= 2 ORDER BY uses DESC LIMIT 30`,
     params,

@@ -25,7 +25,7 @@ export async function fetchMetrics(filters: AnalyticsFilters): Promise<VaultMetr
   const { where, params } = buildWhereClause(filters);
   const totals = await queryTotals(
     `SELECT COUNT(*) AS notes, SUM(word_count) AS words, SUM(file_size) AS bytes, AVG(outlink_count) AS density,
-       SUM(modified_at < date('now', '-180 days')) AS stale
+       SUM(modified_at < date('now', 'localtime', '-180 days')) AS stale
      FROM notes ${where}`,
     params,
   );
@@ -35,7 +35,7 @@ export async function fetchMetrics(filters: AnalyticsFilters): Promise<VaultMetr
       'notes',
     );
   };
-  const recent = await countNotes("created_at >= date('now', '-30 days')");
+  const recent = await countNotes("created_at >= date('now', 'localtime', '-30 days')");
   const orphans = await countNotes(IS_ORPHAN);
   const broken = await queryTotals(
     `SELECT COUNT(*) AS broken FROM (${BROKEN_LINKS}) WHERE source IN (SELECT path FROM notes ${where})`,

@@ -55,14 +55,15 @@ export async function fetchTrend(filters: AnalyticsFilters): Promise<WeekOfNotes
 export async function fetchWeeks(
   count: number,
   filters: AnalyticsFilters,
-  lastDay = 'now',
+  lastDay: string | null = null, // today
 ): Promise<WeekOfNotes[]> {
   const { where, params } = buildWhereClause(filters);
   const monday = (day: string) => `date(${day}, 'weekday 0', '-6 days')`;
   const rows = await queryRows(
     `SELECT strftime('%Y-W%W', monday) AS week, notes, words
      FROM (WITH RECURSIVE weeks (monday) AS (
-       SELECT ${monday('?')} UNION ALL SELECT date(monday, '-7 days') FROM weeks LIMIT ${count}
+       SELECT ${monday("coalesce(?, date('now', 'localtime'))")}
+       UNION ALL SELECT date(monday, '-7 days') FROM weeks LIMIT ${count}
      ) SELECT monday FROM weeks)
      LEFT JOIN (SELECT ${monday('created_at')} AS monday, SUM(word_count) AS words, COUNT(*) AS notes
        FROM notes ${where} GROUP BY 1) USING (monday)
@@ -141,7 +142,7 @@ export async function fetchFreshnessBar(filters: AnalyticsFilters): Promise<AgeB
   const rows = await queryRows(
     `SELECT CASE WHEN age < 7 THEN '< 1w' WHEN age < 30 THEN '1w-1m' WHEN age < 90 THEN '1m-3m'
        WHEN age < 180 THEN '3m-6m' ELSE '> 6m' END AS band, COUNT(*) AS notes
-     FROM (SELECT julianday('now') - julianday(modified_at) AS age FROM notes ${where}) GROUP BY band`,
+     FROM (SELECT julianday('now', 'localtime') - julianday(modified_at) AS age FROM notes ${where}) GROUP BY band`,
     params,
   );
   return rows.map((row) => ({ band: row.text('band'), count: row.number('notes') }));

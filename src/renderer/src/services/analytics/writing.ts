@@ -59,7 +59,7 @@ export const fetchDailyAvgWords = async (filters: AnalyticsFilters) =>
   roundHalfUp((await totalSince("'-30 days'", 'SUM(word_count)', filters)) / 30);
 
 async function totalSince(start: string, amount: string, filters: AnalyticsFilters): Promise<number> {
-  const { where, params } = buildWhereClauseWith(`created_at >= date('now', ${start})`, filters);
+  const { where, params } = buildWhereClauseWith(`created_at >= date('now', 'localtime', ${start})`, filters);
   return (await queryTotals(`SELECT ${amount} AS total FROM notes ${where}`, params)).number('total');
 }
 
@@ -70,7 +70,10 @@ export async function fetchWeeklyTrend24(filters: AnalyticsFilters): Promise<Wee
 
 /** The notes of the last 90 days, newest first; more points could not be told apart. */
 export async function fetchCreationTimeline(filters: AnalyticsFilters): Promise<CreatedNote[]> {
-  const { where, params } = buildWhereClauseWith("created_at >= date('now', '-90 days')", filters);
+  const { where, params } = buildWhereClauseWith(
+    "created_at >= date('now', 'localtime', '-90 days')",
+    filters,
+  );
   const rows = await queryRows(
     `SELECT created_at, name, word_count, folder FROM notes ${where} ORDER BY created_at DESC LIMIT 5000`,
     params,
