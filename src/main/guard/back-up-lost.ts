@@ -52,8 +52,15 @@ export async function backUpLost(
   return { backups: [{ path: backup, bytes }], lost };
 }
 
+/**
+ * The files that may still hold a former text. Backups don't count: who takes back a change looks into the newest one, which must
+ * have the text from right before that change, also when an older one has it already.
+ */
+const holders = (snapshot: SnapshotStore): [string, KnownFile][] =>
+  [...snapshot.files].filter(([path]) => kindOf(path) !== 'backup');
+
 function findLost(snapshot: SnapshotStore, paths: readonly string[]): { texts: LostFile[]; lost: string[] } {
-  const held = new Set(Array.from(snapshot.files.values(), (file) => file.hash));
+  const held = new Set(holders(snapshot).map(([, file]) => file.hash));
   const texts: LostFile[] = [];
   const lost: string[] = [];
   for (const path of paths) {
@@ -72,8 +79,8 @@ function withoutCopied(snapshot: SnapshotStore, texts: LostFile[]): LostFile[] {
   if (sizes.size === 0) return texts;
   const digestOf = (path: string) => tryTo(() => hash('sha256', readFileSync(path))) ?? path;
   const mayBeCopy = ([path, file]: [string, KnownFile]) =>
-    sizes.has(sizeOf(file)) && (kindOf(path) === 'backup' || file.hash !== snapshot.former.get(path)?.hash);
-  const copies = [...snapshot.files].filter(mayBeCopy);
+    sizes.has(sizeOf(file)) && file.hash !== snapshot.former.get(path)?.hash;
+  const copies = holders(snapshot).filter(mayBeCopy);
   const digests = new Set(copies.map(([path]) => digestOf(snapshot.fullPathOf(path))));
   return texts.filter(({ path, former }) => {
     const content = snapshot.read(path, former);

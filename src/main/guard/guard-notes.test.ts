@@ -88,6 +88,26 @@ test('a single `cp -r` brings back several notes', async () => {
   expect(readFileSync(join(vault, 'Archive/it\'s "b".md'), 'utf8')).toBe('B');
 });
 
+test.each([
+  ['a note', 1],
+  ['a photo', 10_000],
+])(
+  'who takes back two changes of %s gets the first content from the newest backup both times',
+  async (_, times) => {
+    const content = 'Call her Anne.'.repeat(times);
+    const path = join(vault, 'a.jpg');
+    writeFileSync(path, content);
+    for (const name of ['Anna', 'Annette']) {
+      await run(`sed -i s/Anne/${name}/g a.jpg`);
+      await run('cp "$(ls -t .marigrove/backups/* | head -n 1)" a.jpg');
+      await run('echo Other > new.md');
+      expect(readFileSync(path, 'utf8') === content).toBe(true);
+    }
+    const kept = readdirSync(join(vault, '.marigrove/backups')).filter((name) => name.endsWith('.jpg'));
+    expect(kept).toHaveLength(4);
+  },
+);
+
 test('what a person changes between two commands is not backed up', async () => {
   await run('true');
   writeFileSync(join(vault, 'Inbox/a.md'), 'A by hand');

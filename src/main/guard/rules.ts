@@ -4,7 +4,7 @@ import { parseRecord, tryTo } from '../../shared/values';
 
 /**
  * The rules of the guard. Before a command that may write, a snapshot outside the vault knows every file. Afterwards a text that
- * no file holds any more goes to the backups. What else happens depends on whose the file is:
+ * no file holds any more, apart from earlier backups, goes to the backups. What else happens depends on whose the file is:
  *
  * - person: notes, memories, skills, pictures and all other files. They stay as the command has left them.
  * - record: lists, canvases and settings of the program in `.marigrove`. They come back when they are gone or damaged.
