@@ -34,9 +34,18 @@ test('a person adds a server on screen, switches one of its tools off, and the a
     ['greet_person', 'look_around', 'fail', 'break_down', 'wait'].map((name) => `mcp__sample__${name}`),
   );
 
+  model.reply({ toolCalls: [{ name: 'mcp__sample__look_around', args: {} }] }, 'Done.');
+  await talk.say('Look around.');
+  process.kill(JSON.parse(model.requests.at(-1)?.toolResults.at(-1) ?? '').pid, 'SIGKILL');
+  await expect.poll(async () => (await app.api('mcpGetServers'))[0]?.status).toBe('error');
+  model.reply({ toolCalls: [greet] }, 'Done.');
+  await talk.say('Greet her again.');
+  expect(model.requests.at(-1)?.toolResults.at(-1)).toBe('Hello,\nAda');
+  expect((await app.api('mcpGetServers'))[0]?.status).toBe('connected');
+
   model.reply({ toolCalls: [{ name: 'mcp__sample__wait', args: {} }] });
   const waiting = talk.say('Wait.');
-  await expect.poll(async () => (await app.events('onAIStreamToolCall')).length).toBe(3);
+  await expect.poll(async () => (await app.events('onAIStreamToolCall')).length).toBe(5);
   await talk.stop();
   await waiting; // long before the tool is done
 

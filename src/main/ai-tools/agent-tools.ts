@@ -96,8 +96,8 @@ export function getFilteredAgentTools(run: ToolRun, selected: readonly string[] 
   const builtIn = builtInTools(run)
     .filter((tool) => tool !== undefined)
     .filter(({ name }) => isThere(findTool(name)?.service) && !disabled.includes(name));
-  const fromServers = getMcpAgentTools(mcpManager.getEnabledTools(), (name, args) =>
-    mcpManager.callTool(name, args),
+  const fromServers = getMcpAgentTools(mcpManager.getEnabledTools(), (...call) =>
+    mcpManager.callTool(...call),
   );
   const forSubagents = getSubagentEnabled() ? [subagentTool(run, builtIn)] : [];
   const tools = [...[...builtIn, ...fromServers].map(callFrom(run.session)), ...forSubagents];

@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, readFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -153,13 +153,40 @@ test.concurrent.each([
   expect(readLog()).toContain(`[MCP] Failed to connect server "my sample": ${reason}\n`);
 });
 
-test.concurrent('a server that breaks down is in error, and can be connected again', async () => {
+test.concurrent('a server that has broken down keeps its tools, and the next calls start it again, once', async () => {
   const client = clientFor({ command: process.execPath, args: [SERVER, 'stdio'] });
   await client.connect();
+  const pid = await pidOf(client);
   await expect(client.callTool('break_down', {})).rejects.toThrow('Connection closed');
-  expect(client.status).toBe('error');
+  expect([client.status, client.tools.length]).toEqual(['error', 6]);
+  const [one, other] = await Promise.all([pidOf(client), pidOf(client)]);
+  expect([client.status, one]).toEqual(['connected', other]);
+  expect(one).not.toBe(pid);
+});
+
+test.concurrent('a call waits for a start no longer than its time limit, and is not sent afterwards', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'mcp-'));
+  const starts = join(folder, 'starts');
+  const script = 'echo $$ >> "$0"; until [ -e "$0.open" ]; do sleep 0.1; done; rm "$0.open"; exec "$@"';
+  const args = ['-c', script, starts, process.execPath, SERVER, 'stdio', 'writing'];
+  const client = clientFor({ command: '/bin/sh', args, toolTimeout: 1500 });
+  writeFileSync(`${starts}.open`, '');
   await client.connect();
-  expect(client.status).toBe('connected');
+  process.kill(Number(readFileSync(starts, 'utf8')), 'SIGKILL');
+  await vi.waitFor(() => expect(client.status).toBe('error'), 20_000);
+
+  const write = (name: string, signal?: AbortSignal) =>
+    client.callTool('write', { path: join(folder, name), content: '' }, signal);
+  const stop = new AbortController();
+  const late = expect(write('late')).rejects.toThrow('MCP server "my sample" startup timed out after 1s');
+  const stopped = expect(write('stopped', stop.signal)).rejects.toThrow('was stopped');
+  stop.abort();
+  await Promise.all([late, stopped]);
+  writeFileSync(`${starts}.open`, '');
+  await vi.waitFor(() => expect(client.status).toBe('connected'), 20_000);
+  void write('next').catch(() => {}); // a busy machine may be late
+  await vi.waitFor(() => expect(readdirSync(folder)).toEqual(['next', 'starts']), 20_000);
+  expect(readFileSync(starts, 'utf8').trim().split('\n')).toHaveLength(2);
 });
 
 test.concurrent('a server that does not exit by itself is killed, and its launcher too', async () => {

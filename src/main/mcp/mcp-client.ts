@@ -31,7 +31,7 @@ const isLocal = ({ transport, url = '' }: McpServerConfig): boolean =>
 /** One configured server. A changed configuration means a new client. */
 export class McpClient {
   readonly #config: McpServerConfig;
-  readonly #onLost: () => void;
+  readonly #onChange: () => void;
   #status: McpServerInfo['status'] = 'disconnected';
   #reason?: string;
   #tools: McpToolInfo[] = [];
@@ -47,10 +47,10 @@ export class McpClient {
   /** Aborted by `disconnect`, also while the connection is still being opened. */
   #stopping = new AbortController();
 
-  /** `onLost` is called when the server ends by itself. */
-  constructor(config: McpServerConfig, onLost = () => {}) {
+  /** `onChange` is called when the server has ended by itself, and when a call or a retry starts it again. */
+  constructor(config: McpServerConfig, onChange = () => {}) {
     this.#config = config;
-    this.#onLost = onLost;
+    this.#onChange = onChange;
   }
 
   get status(): McpServerInfo['status'] {
@@ -66,10 +66,9 @@ export class McpClient {
     return this.#tools;
   }
 
-  /** Whether a call may succeed. A remote server that could not be reached a while ago may have started again. */
+  /** Whether a call may succeed: it restarts a local server that has ended, and tries a remote one again. */
   get isCallable(): boolean {
-    const mayBeBack = this.#status === 'error' && this.#config.transport !== 'stdio';
-    return this.#status === 'connected' || this.#renewing !== undefined || mayBeBack;
+    return this.#status === 'connected' || this.#status === 'error' || this.#renewing !== undefined;
   }
 
   getTools(): McpToolInfo[] {
@@ -130,13 +129,16 @@ export class McpClient {
 
   /**
    * `toolName` is the server's own name for the tool. A tool that fails on the server does not reject, but returns
-   * `isError`. What a server on this computer takes from files is kept, as with commands.
+   * `isError`. What a server on this computer takes from files is kept, as with commands. After an abort the call is not
+   * sent any more; one that was sent goes on.
    */
-  async callTool(toolName: string, args: Record<string, unknown>): Promise<ToolAnswer> {
-    if (!isLocal(this.#config) || this.#readingTools.has(toolName)) return this.#call(toolName, args);
+  async callTool(toolName: string, args: Record<string, unknown>, signal?: AbortSignal): Promise<ToolAnswer> {
     const calls: Promise<unknown>[] = [];
+    if (!isLocal(this.#config) || this.#readingTools.has(toolName)) {
+      return this.#call(toolName, args, { calls, signal });
+    }
     const work = await guardWork({ named: [], mayDeleteBackups: false }, () => {
-      const answer = this.#call(toolName, args, calls);
+      const answer = this.#call(toolName, args, { calls, signal });
       const ended = answer.catch(() => {});
       return { answer, ended, gone: ended.then(() => Promise.allSettled(calls)) };
     });
@@ -149,35 +151,44 @@ export class McpClient {
   async #call(
     toolName: string,
     args: Record<string, unknown>,
-    calls: Promise<unknown>[] = [],
+    { calls, signal }: { calls: Promise<unknown>[]; signal?: AbortSignal },
   ): Promise<ToolAnswer> {
-    const { name, toolTimeout } = this.#config;
-    const limit = { limitMs: toolTimeout || DEFAULT_TOOL_TIMEOUT_MS };
-    for (let hasRenewed = false; ; hasRenewed = true) {
-      if (this.#mayBeDeaf && this.#callsUnderWay === 0) this.#renewing ??= this.#renew();
-      await this.#renewing;
-      const connection = this.#connection;
-      if (!connection?.isOpen || this.#status !== 'connected') {
-        if (hasRenewed || !this.isCallable) throw errorOf(FAILURES.serverNotConnected, { name });
-        this.#renewing ??= this.#renew();
-        continue;
-      }
+    const limitMs = this.#config.toolTimeout || DEFAULT_TOOL_TIMEOUT_MS;
+    for (let isRepeated = false; ; isRepeated = true) {
+      const connection = await this.#reach({ limitMs, signal });
       this.#callsUnderWay += 1;
       try {
         const call = connection.callTool(toolName, args);
         calls.push(call);
-        const answer = await waitAtMost(limit, call, `Tool "${toolName}"`);
+        const answer = await waitAtMost({ limitMs }, call, `Tool "${toolName}"`);
         return { content: this.#withFolder(flattenAnswer(answer)), isError: answer.isError === true };
       } catch (error) {
         if (this.#config.transport === 'sse' && isFailure(error, FAILURES.timedOut)) this.#mayBeDeaf = true;
         // The renewal also ends the other calls of the lost session.
         const isLost = this.#renewing !== undefined || isSessionLost(error);
-        if (hasRenewed || !isLost) throw new Error(this.#explain(error)); // without the cause, which may hold a secret
+        if (isRepeated || !isLost) throw new Error(this.#explain(error)); // without the cause, which may hold a secret
         if (connection === this.#connection) this.#renewing ??= this.#renew();
       } finally {
         this.#callsUnderWay -= 1;
       }
     }
+  }
+
+  /**
+   * Returns the open connection, and connects again if there is none. Calls that come meanwhile wait for the same attempt,
+   * which goes on after their time limit: somebody may still be logging in.
+   */
+  async #reach(limit: { limitMs: number; signal?: AbortSignal }): Promise<McpConnection> {
+    const { name } = this.#config;
+    const isDeaf = this.#mayBeDeaf && this.#callsUnderWay === 0;
+    if (isDeaf || (!this.#openConnection && this.isCallable)) this.#renewing ??= this.#renew();
+    await waitAtMost(limit, Promise.resolve(this.#renewing), `MCP server "${name}" startup`);
+    if (!this.#openConnection) throw errorOf(FAILURES.serverNotConnected, { name });
+    return this.#openConnection;
+  }
+
+  get #openConnection(): McpConnection | undefined {
+    return this.#status === 'connected' && this.#connection?.isOpen ? this.#connection : undefined;
   }
 
   #withFolder(answer: string): string {
@@ -186,15 +197,20 @@ export class McpClient {
     return namesFile ? `${answer}\n\n[Relative paths begin in ${resolve(cwd)}]` : answer;
   }
 
-  /** Begins a new session with a server that was restarted and has forgotten the old one. */
+  /** Starts a local server that has ended, or begins a new session with a remote one. */
   async #renew(): Promise<void> {
     const { signal } = this.#stopping;
     logger.info(`[MCP] Connecting to server "${this.#config.name}" again`);
     this.#status = 'disconnected';
     this.#mayBeDeaf = false;
     await this.#close();
-    if (!signal.aborted) await this.connect();
+    if (!signal.aborted) {
+      const connected = this.connect();
+      this.#onChange();
+      await connected;
+    }
     this.#renewing = undefined;
+    this.#onChange();
   }
 
   async #prepareConnection(signal: AbortSignal): Promise<McpConnection> {
@@ -236,8 +252,8 @@ export class McpClient {
   }
 
   /**
-   * Handles an unexpected disconnect. The tools stay listed, so that a call fails with the reason instead of "not
-   * found". A remote server may close its event stream at any time; the next call begins a new session.
+   * Handles an unexpected disconnect. The tools stay listed, because the next call connects again. A remote server may close its
+   * event stream at any time, which is no error.
    */
   #handleDisconnect(connection: McpConnection): void {
     if (this.#connection !== connection || this.#status !== 'connected') return;
@@ -245,7 +261,7 @@ export class McpClient {
     this.#status = 'error';
     this.#reason = connection.endedBecause ?? textOf(FAILURES.serverClosed);
     logger.warn(`[MCP] Lost server "${this.#config.name}": ${this.#reason}`);
-    this.#onLost();
+    this.#onChange();
   }
 
   async #close(): Promise<void> {

@@ -67,8 +67,8 @@ test('a tool is switched off and on, and calls find their server', async () => {
   const heard: string[][] = [];
   onTestFinished(manager.onStatusChange(() => heard.push(states())));
   await expect(call('mcp__c__break_down')).rejects.toThrow();
-  expect(heard).toEqual([['a__b connected 6', 'c error 6']]);
-  await expect(call('mcp__c__draw')).rejects.toThrow('MCP server "c" is not connected (status: error)');
+  expect(await call('mcp__c__draw')).toMatchObject({ isError: false });
+  expect(heard.map(([, state]) => state)).toEqual(['c error 6', 'c connecting 6', 'c connected 6']);
 
   const restarted = manager.start({ servers: [], disabledTools: [off] });
   manager.toggleTool(off, true); // while the previous servers are still stopping

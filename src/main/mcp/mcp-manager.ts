@@ -126,12 +126,16 @@ export class McpManager {
   }
 
   /** Two servers may have a tool of the same full name; the first one gets the call. */
-  async callTool(fullName: string, args: Record<string, unknown>): Promise<McpToolAnswer> {
+  async callTool(
+    fullName: string,
+    args: Record<string, unknown>,
+    signal?: AbortSignal,
+  ): Promise<McpToolAnswer> {
     if (!fullName.startsWith(MCP_TOOL_PREFIX)) throw new Error(`Invalid MCP tool name: ${fullName}`);
     for (const [serverName, client] of this.#clients) {
       const tool = client.tools.find(({ name }) => name === fullName);
       if (!tool) continue;
-      if (client.isCallable) return client.callTool(tool.originalName, args);
+      if (client.isCallable) return client.callTool(tool.originalName, args, signal);
       throw new Error(`MCP server "${serverName}" is not connected (status: ${client.status})`);
     }
     throw new Error(`MCP tool "${fullName}" not found`);
@@ -154,7 +158,10 @@ export class McpManager {
     });
   }
 
-  /** Called after every change, once its connections have settled, and when a server has died. Returns the unsubscribe function. */
+  /**
+   * Called after every change, once its connections have settled, and when a server has died or is started again. Returns the
+   * unsubscribe function.
+   */
   onStatusChange(listener: StatusListener): () => void {
     this.#listeners.add(listener);
     return () => void this.#listeners.delete(listener);
@@ -196,7 +203,10 @@ export class McpManager {
     if (!isInTime) void settled.then(() => client.status !== 'disconnected' && this.#notify());
   }
 
-  /** A remote server or the network may be back soon. A process that has failed would fail again. */
+  /**
+   * A remote server or the network may be back soon. Only a call starts a process again: it may fail once more, and some open
+   * a page to log in at each start.
+   */
   #retryIfUnreachable(client: McpClient): void {
     const { name, transport } = client.getConfig();
     if (this.#clients.get(name) !== client) return;
@@ -207,9 +217,7 @@ export class McpManager {
   async #retry(name: string): Promise<void> {
     const client = this.#clients.get(name);
     await client?.reconnect();
-    if (!client || this.#clients.get(name) !== client) return;
-    this.#retryIfUnreachable(client);
-    this.#notify();
+    if (client) this.#retryIfUnreachable(client);
   }
 
   /** Returns the client of that name, and creates it if necessary. */

@@ -37,13 +37,16 @@ test('the agent gets the tools that are switched on, and the answers as the serv
       parameters: { type: 'object', properties: {} },
     })),
   );
-  expect(await tools[0]?.execute('1', { x: 1 })).toEqual({
+  const { signal } = new AbortController();
+  expect(await tools[0]?.execute('1', { x: 1 }, signal)).toEqual({
     content: [{ type: 'text', text: 'Not found' }],
     details: { serverName: 'github', toolName: 'a', isError: true },
   });
-  expect((await tools[1]?.execute('2', {}))?.content).toEqual([{ type: 'text', text: '{\n  "n": 1\n}' }]);
+  expect((await tools[1]?.execute('2', {}, signal))?.content).toEqual([
+    { type: 'text', text: '{\n  "n": 1\n}' },
+  ]);
   expect(calls).toEqual([
-    ['mcp__github__a', { x: 1 }],
-    ['mcp__github__c', {}],
+    ['mcp__github__a', { x: 1 }, signal],
+    ['mcp__github__c', {}, signal],
   ]);
 });

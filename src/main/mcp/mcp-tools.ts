@@ -15,8 +15,8 @@ export function mcpToolToAgentTool(tool: McpToolInfo, callTool: CallMcpTool): Ag
     description: `[MCP:${serverName}] ${tool.description}`,
     parameters: tool.inputSchema,
     isOptional: true,
-    async execute(_toolCallId, params) {
-      const { content, isError } = await callTool(name, params);
+    async execute(_toolCallId, params, signal) {
+      const { content, isError } = await callTool(name, params, signal);
       const text = typeof content === 'string' ? content : (JSON.stringify(content, null, 2) ?? '');
       return {
         content: [{ type: 'text', text }],

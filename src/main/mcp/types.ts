@@ -13,5 +13,9 @@ export interface McpToolAnswer {
   isError: boolean;
 }
 
-/** Sends a call to the server that provides the tool. */
-export type CallMcpTool = (fullName: string, args: Record<string, unknown>) => Promise<McpToolAnswer>;
+/** Sends a call to the server that provides the tool, unless it is aborted before. */
+export type CallMcpTool = (
+  fullName: string,
+  args: Record<string, unknown>,
+  signal?: AbortSignal,
+) => Promise<McpToolAnswer>;
