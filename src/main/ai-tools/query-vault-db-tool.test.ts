@@ -7,7 +7,7 @@ import { afterAll, expect, test } from 'vitest';
 import { makeVault } from '../../../tests/support/make-vault';
 import { DEFAULT_MEMORY_SYSTEM_CONFIG } from '../../shared/default-settings';
 import { getVaultPath, setVaultPath } from '../vault/current-vault';
-import { closeVaultIndexer, initVaultIndexer, refreshIndex } from '../vault/open-index';
+import { closeVaultIndexer, getIndexer, initVaultIndexer, refreshIndex } from '../vault/open-index';
 import { callFrom } from './calling-session';
 import { defineTool } from './define-tool';
 import { grepTool } from './grep-tool';
@@ -68,6 +68,16 @@ test('a note that was moved counts as linked by its old path, which still opens 
   await refreshIndex();
   expect((await example('Notes linked nowhere.*?')).rows).toEqual([]);
   expect((await example('Broken links')).rows).toEqual([{ source: 'a.md', target: 'gone.md' }]);
+});
+
+test('a link leads to the note that was renamed, and not on to the one whose name it has got', async () => {
+  const vault = makeVault({ 'a.md': '[[Draft]]', 'Draft.md': 'Beans', 'Plan.md': 'Peas' });
+  setVaultPath(vault);
+  await initVaultIndexer();
+  renameSync(join(vault, 'Plan.md'), join(vault, 'Plan old.md'));
+  renameSync(join(vault, 'Draft.md'), join(vault, 'Plan.md'));
+  for (const path of ['Plan.md', 'Plan old.md']) await getIndexer()?.upsertNote(path); // noticed in this order
+  expect((await ask({ sql: 'SELECT note FROM resolved_links' })).rows).toEqual([{ note: 'Plan.md' }]);
 });
 
 test('the search that the model is shown tells old notes from new ones', async () => {

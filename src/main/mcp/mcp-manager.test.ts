@@ -64,6 +64,7 @@ test('a tool is switched off and on, and calls find their server', async () => {
   expect(await call('mcp__a__b__greet_person', { name: 'Ada' })).toMatchObject({ content: 'Hello,\nAda' });
   await expect(call('bash')).rejects.toThrow('Invalid MCP tool name: bash');
   await expect(call('mcp__a__none')).rejects.toThrow('MCP tool "mcp__a__none" not found');
+  await expect(manager.callTool('mcp__c__draw', {}, AbortSignal.abort())).rejects.toThrow('was stopped');
   const heard: string[][] = [];
   onTestFinished(manager.onStatusChange(() => heard.push(states())));
   await expect(call('mcp__c__break_down')).rejects.toThrow();

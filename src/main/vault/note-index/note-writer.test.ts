@@ -93,10 +93,12 @@ test('a note is found after each of its moves, also by the next start, and when 
 test('a deleted note is not taken for its copy, nor for a new one that gets its inode', () => {
   const { writer, write, file, put } = openVault({ 'Plan.md': 'Sow beans', 'Idea.md': 'Sow beans' });
   copyFileSync(file('Plan.md'), file('Kept.md'));
+  const { ino } = statSync(file('Plan.md'));
   rmSync(file('Plan.md'));
   put('Next.md', 'Sow beans');
   writer.remove(['Plan.md']);
-  write('Kept.md', 'Next.md');
+  write('Kept.md');
+  writer.write([readNote(file('Next.md'), 'Next.md', Object.assign(statSync(file('Next.md')), { ino }))]);
   expect(writer.findMoved('Plan.md')).toBeUndefined();
 });
 
