@@ -32,8 +32,8 @@ import { setConfig } from '../settings/config-store';
 import { setVaultPath } from '../vault/current-vault';
 import { SubagentMemory } from '../vault/files/seen-files';
 import { readBody } from '../vault/notes/frontmatter';
-import { closeVaultIndexer, initVaultIndexer } from '../vault/open-index';
 import { readTags } from '../vault/notes/note-tags';
+import { closeVaultIndexer, initVaultIndexer } from '../vault/open-index';
 import { ownIdentifier } from './canvas-service';
 import { registerCanvasHandlers } from './handlers';
 
