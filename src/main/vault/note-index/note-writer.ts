@@ -48,8 +48,9 @@ interface NoteRow {
 }
 
 /**
- * A step of a file from path to path. `left_after` is the number of the last one at the time when the file was noticed to have left:
- * its way goes on only with files that left a path after it had come there, whichever move is noticed first.
+ * A move of a file from one path to another. The next one from there may be that of a file which lay there before, because moves are
+ * noticed in any order. So each has in `left_after` the number of the last move at the time when its file was noticed to have left:
+ * a file that came by a move has left after it.
  */
 interface Move {
   number: number;
@@ -132,9 +133,8 @@ export function createNoteWriter(db: NoteDatabase): NoteWriter {
     if (known && isOther) leave(known);
     const before = isOther ? takeGone.get(file_id) : undefined;
     if (before && before.path !== path) putMove.run(before.path, path, Date.now(), before.left_after);
-    const number = putNote.get(
-      before && before.created_at < row.created_at ? { ...row, created_at: before.created_at } : row,
-    );
+    const number = putNote.get(row);
+    if (before) putOlderDate.run(before.created_at, path);
     putTags(path, tags);
     putLinks(path, linkTargets);
     return number;
