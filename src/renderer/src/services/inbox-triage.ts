@@ -1,7 +1,6 @@
 import { createStore } from 'zustand';
 
 import { errorOf, FAILURES, isFailure } from '../../../shared/failures';
-import { isOtherText } from '../../../shared/is-other-text';
 import { nameOf } from '../../../shared/note-tree';
 import { bareTag } from '../../../shared/tags';
 import type { InboxFile } from '../../../shared/types/notes';
@@ -353,9 +352,19 @@ function takeFiles(rows: InboxRow[], files: InboxFile[], kept: Record<string, Ke
   return [...staying, ...added];
 }
 
-/** Whether another note has taken the name at once, as a sync service does it. */
-const isOther = (before: InboxFile, after: InboxFile): boolean =>
-  before.content !== after.content && isOtherText(bodyOf(before.content), bodyOf(after.content));
+/**
+ * Whether another note has taken the name at once, as a sync service does it. An edited one still begins or ends as before, for at
+ * least a quarter of its text.
+ */
+function isOther(before: InboxFile, after: InboxFile): boolean {
+  if (before.content === after.content) return false;
+  const [old, now] = [bodyOf(before.content), bodyOf(after.content)];
+  const length = Math.min(old.length, now.length);
+  let same = 0;
+  while (same < length && old[same] === now[same]) same++;
+  for (let end = 1; same < length && old.at(-end) === now.at(-end); end++) same++;
+  return same < length / 4;
+}
 
 /** By path, for the notes that have any; undefined when there are none. */
 function choicesOf(rows: InboxRow[]): Record<string, KeptChoices> | undefined {
