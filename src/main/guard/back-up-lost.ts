@@ -20,10 +20,7 @@ interface LostFile {
   former: KnownFile;
 }
 
-/**
- * Backs up what these files held, as far as no file holds it any more. Returns also the files whose former content could not be
- * kept.
- */
+/** Backs up what these files held, unless one of the `holders` still has it. Returns also the files whose former content is lost. */
 export async function backUpLost(
   snapshot: SnapshotStore,
   paths: readonly string[],
