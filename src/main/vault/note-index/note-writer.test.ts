@@ -102,6 +102,25 @@ test('a deleted note is not taken for its copy, nor for a new one that gets its 
   expect(writer.findMoved('Plan.md')).toBeUndefined();
 });
 
+test('on a memory stick, which numbers its files anew each time, no note is taken for its neighbour', () => {
+  const vault = makeVault({ 'a.md': 'A', 'b.md': 'B', 'c.md': 'C' });
+  const db = openNoteDatabase(join(vault, 'index.db'));
+  onTestFinished(() => void db.close());
+  const writer = createNoteWriter(db);
+  const birthtimeMs = 1_798_992_987_450; // FAT counts tens of milliseconds, in which many notes are copied
+  const mount = (firstNumber: number, paths: string[]) =>
+    writer.write(
+      paths.map((path, index) => {
+        const stats = Object.assign(statSync(join(vault, path)), { ino: firstNumber + index, birthtimeMs });
+        return readNote(join(vault, path), path, stats);
+      }),
+    );
+  mount(1004, ['a.md', 'b.md', 'c.md']);
+  mount(1005, ['a.md', 'b.md']);
+  writer.remove(['c.md']);
+  expect(writer.findMoved('c.md')).toBeUndefined();
+});
+
 test('of a huge note the index keeps name, dates and the beginning', () => {
   const vault = makeVault({ 'log.md': `---\ntags: [log]\n---\nstart ${'x'.repeat(11_000_000)} end` });
   const { row, tags, text } = readNote(join(vault, 'log.md'), 'log.md', statSync(join(vault, 'log.md')));

@@ -28,10 +28,11 @@ const wholeMilliseconds = ({ mtimeMs }: Stats): number => Math.floor(mtimeMs);
 
 /**
  * Identity of a file, which stays the same when it is renamed or moved. A new file may get the inode of a deleted one, and is
- * told from it by its creation time. Null on disks without creation times.
+ * told from it by its creation time. Null on disks without creation times, and on memory sticks: FAT and exFAT count tens of
+ * milliseconds, and number all files anew each time they are mounted.
  */
 const fileIdOf = ({ ino, birthtimeMs }: Stats): string | null =>
-  birthtimeMs ? `${ino}/${birthtimeMs}` : null;
+  birthtimeMs % 10 ? `${ino}/${birthtimeMs}` : null;
 
 /**
  * Tells whether a file has changed since it was indexed. The time alone is not enough: a copied, unpacked or restored
