@@ -82,7 +82,8 @@ test('a link leads to the note that was renamed, and not on to the one whose nam
 
 test('the search that the model is shown tells old notes from new ones', async () => {
   const vault = makeVault({ 'Heating.md': 'The boiler: 3 bar', 'House.md': 'New boiler: 2 bar' });
-  utimesSync(join(vault, 'Heating.md'), new Date('2021-02-03'), new Date('2021-02-03'));
+  const written = new Date('2021-02-03T00:30');
+  utimesSync(join(vault, 'Heating.md'), written, written);
   setVaultPath(vault);
   await initVaultIndexer();
   const { rows } = await example('To find notes.*?');

@@ -14,7 +14,7 @@ test('every note is listed with its statistics', async () => {
     'b.md': '---\ntags: x, y\n---\n',
     '.hidden/c.md': '',
   });
-  const time = new Date('2024-05-30T23:30:00Z');
+  const time = new Date('2024-05-30T23:30:00');
   utimesSync(join(vault, 'b.md'), time, time);
   setVaultPath(vault);
   const notes = (await scanVaultForAnalytics()).toSorted((a, b) => a.name.localeCompare(b.name));

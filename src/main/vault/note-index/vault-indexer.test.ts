@@ -44,7 +44,7 @@ test('a vault is indexed as it stands on disk', async () => {
     '.hidden.md': 'no',
     '.trash/gone.md': 'no',
   });
-  const time = new Date('2025-03-04T23:30:00.750Z');
+  const time = new Date('2025-03-04T23:30:00.750');
   utimesSync(join(vault, 'Projects/Alpha/plan.md'), time, time);
   const indexer = await indexOf(vault);
 
@@ -158,7 +158,7 @@ test('a wiki link finds its note', async () => {
 
 test('an index from before new rules reads all notes once more, and keeps their texts', async () => {
   const vault = makeVault({ 'a.md': '---\ntags:\n  - one\n  - two\n---\n| [[Beans\\|the beans]] |' });
-  const written = new Date('2024-02-03');
+  const written = new Date('2024-02-03T00:30');
   utimesSync(join(vault, 'a.md'), written, written); // a copied file: created today, last changed long ago
   await (await indexOf(vault)).close();
   const db = new Database(join(vault, '.marigrove', 'analytics.db'));
