@@ -33,7 +33,7 @@ export async function rememberNote(id: string, { path, folder }: CanvasNote, sav
  * the note may come back.
  *
  * A note at the old path that has the creation time of the canvas is its note, even as another file: who makes a copy may move the
- * first one aside, as a sync service does with a conflict.
+ * first one aside, as a sync service does with a conflict. A note with the creation time of another canvas is never its note.
  */
 export async function findNote({ id, meta }: CanvasRecord): Promise<CanvasNote | undefined> {
   const record = parseRecord(await readPlainText(await recordOf(id)).catch(() => ''));
@@ -42,12 +42,19 @@ export async function findNote({ id, meta }: CanvasRecord): Promise<CanvasNote |
   );
   const before = place && safeJoinVault(getVaultPath(), place);
   if (!before || !savedAt || savedAt < meta.updatedAt) return undefined;
-  const { frontmatter } = parseFrontmatter(await readPlainText(before).catch(() => ''));
-  if (frontmatter.created === meta.createdAt) return { path: before, folder: folder ?? '' };
+  if ((await createdIn(before)) === meta.createdAt) return { path: before, folder: folder ?? '' };
   if (!existsSync(before)) await catchUpWithChanges(); // right after a start the index cannot tell yet where it is now
   const path = (await findMovedNote(before, Date.parse(savedAt))) ?? before; // another note may have its name by now
-  return existsSync(path) ? { path, folder: folder ?? '' } : undefined;
+  const created = await createdIn(path);
+  const isOfOther = AS_SAVED.test(created) && created !== meta.createdAt;
+  return existsSync(path) && !isOfOther ? { path, folder: folder ?? '' } : undefined;
 }
+
+/** A creation time as a canvas is saved with it. Other programs may write it in a form of their own, or remove it. */
+const AS_SAVED = /\.\d{3}Z$/;
+
+const createdIn = async (note: string): Promise<string> =>
+  textOr(parseFrontmatter(await readPlainText(note).catch(() => '')).frontmatter.created, '');
 
 /** The target folder may be relative to the vault, with or without a leading slash, or absolute. */
 export function notePathFor(title: string, targetFolder = ''): string {

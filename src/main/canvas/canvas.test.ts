@@ -377,6 +377,22 @@ test('a saved canvas is the note at its path, also when that is a copy of the fi
   });
 });
 
+test('a canvas never takes the note of another one that was saved under the same name', async () => {
+  for (const identifier of ['may', 'june']) {
+    await create({ title: 'Plan', identifier, conversationId: identifier, content: identifier });
+    await call(by(identifier, publishCanvasTool), { identifier });
+    if (identifier === 'may') rmSync(join(vault, 'Plan.md'));
+    vi.setSystemTime(Date.now() + 1);
+  }
+  const update = (identifier: string) =>
+    call(by(identifier, updateCanvasTool), { identifier, content: 'changed' });
+  expect(await update('may')).toMatchObject({ status: 'draft' });
+  expect(readBody(read('Plan.md'))).toBe('june');
+
+  putFiles(vault, { 'Plan.md': read('Plan.md').replace(/created: .*/, 'created: 3 June 2026') });
+  expect(await update('june')).toMatchObject({ status: 'published' });
+});
+
 test('a record from elsewhere leads to no note outside the vault', async () => {
   await create({ title: 'Plan', identifier: 'plan', content: 'one' });
   await call(publishCanvasTool, { identifier: 'plan' });

@@ -557,13 +557,13 @@ describe('work that nobody sees end', () => {
     expect(readdirSync(join(appFolders().data, 'note-snapshots'))).toEqual([]); // or the next start would look for losses
   });
 
-  // Retried because a busy machine may end the command too late for its result.
-  test('a stopped command tells where the texts lie that it had taken', { retry: 3 }, async () => {
+  test('a stopped command tells where the texts lie that it had taken, or the next question does', async () => {
     const stop = new AbortController();
     const running = run('rm a.md; sleep 60', { signal: stop.signal, session: getShellSession(vault, vault) });
     await expect.poll(() => existsSync(join(vault, 'a.md'))).toBe(false);
     stop.abort();
-    expect((await running).stdout).toMatch(/former texts .*_a\.md"/);
+    const { stdout } = await running;
+    expect(`${stdout}${await takeLateNotices(vault)}`).toMatch(/former texts .*_a\.md"/);
   });
 
   test('the next question tells where the texts lie that a stopped sub-agent had taken', async () => {
