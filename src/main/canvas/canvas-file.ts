@@ -1,6 +1,8 @@
+import { readdir } from 'node:fs/promises';
 import { basename, isAbsolute, join } from 'node:path';
 
 import { isFileStem, readPlainText, writeFileAtomic } from '../../platform/files';
+import { shareRuns } from '../../shared/task-queue';
 import type { CanvasMeta, CanvasRecord } from '../../shared/types/canvas';
 import { textOr } from '../../shared/values';
 import { getConfig } from '../settings/config-store';
@@ -31,6 +33,13 @@ export async function readCanvasFile(folder: string, id: string): Promise<Canvas
   const raw = await readPlainText(canvasPath(folder, id)).catch(() => null);
   return raw === null ? null : parseCanvasFile(`${id}.md`, raw);
 }
+
+/** All canvases of a folder. */
+export const readCanvasFiles = shareRuns(async (folder): Promise<CanvasRecord[]> => {
+  const names = (await readdir(folder)).filter((name) => name.endsWith('.md'));
+  const canvases = await Promise.all(names.map((name) => readCanvasFile(folder, basename(name, '.md'))));
+  return canvases.filter((canvas) => canvas !== null);
+});
 
 export function parseCanvasFile(fileName: string, raw: string): CanvasRecord | null {
   // As they are written: a title such as "[Q3]" or "C # 1" has no quotes here, and would be read as something else.

@@ -3,13 +3,14 @@ import { join } from 'node:path';
 
 import { readPlainText, writeFileAtomic } from '../../platform/files';
 import { noteStemFor } from '../../shared/note-name';
-import type { CanvasRecord } from '../../shared/types/canvas';
+import type { CanvasMeta, CanvasRecord } from '../../shared/types/canvas';
 import { parseRecord, textOr } from '../../shared/values';
 import { getVaultPath, pathInVault } from '../vault/current-vault';
 import { resolveVaultPath, safeJoinVault } from '../vault/files/vault-path';
 import { findMovedNote } from '../vault/notes/find-moved-note';
 import { parseFrontmatter } from '../vault/notes/frontmatter';
 import { catchUpWithChanges } from '../vault/open-index';
+import { getCanvasDir, readCanvasFiles } from './canvas-file';
 import { getVersionsDir } from './canvas-versions';
 
 /** The note that a canvas is saved as: from then on the text of the canvas is what stands there. */
@@ -45,13 +46,16 @@ export async function findNote({ id, meta }: CanvasRecord): Promise<CanvasNote |
   if ((await createdIn(before)) === meta.createdAt) return { path: before, folder: folder ?? '' };
   if (!existsSync(before)) await catchUpWithChanges(); // right after a start the index cannot tell yet where it is now
   const path = (await findMovedNote(before, Date.parse(savedAt))) ?? before; // another note may have its name by now
-  const created = await createdIn(path);
-  const isOfOther = AS_SAVED.test(created) && created !== meta.createdAt;
-  return existsSync(path) && !isOfOther ? { path, folder: folder ?? '' } : undefined;
+  return existsSync(path) && !(await isOfOther(path, meta)) ? { path, folder: folder ?? '' } : undefined;
 }
 
-/** A creation time as a canvas is saved with it. Other programs may write it in a form of their own, or remove it. */
-const AS_SAVED = /\.\d{3}Z$/;
+/** Any other creation time may come from a program that has written the properties anew. */
+async function isOfOther(note: string, { createdAt }: CanvasMeta): Promise<boolean> {
+  const created = await createdIn(note);
+  if (!created || created === createdAt) return false;
+  const canvases = await readCanvasFiles(await getCanvasDir());
+  return canvases.some(({ meta }) => meta.createdAt === created);
+}
 
 const createdIn = async (note: string): Promise<string> =>
   textOr(parseFrontmatter(await readPlainText(note).catch(() => '')).frontmatter.created, '');

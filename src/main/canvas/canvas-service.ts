@@ -1,5 +1,4 @@
 import { existsSync } from 'node:fs';
-import { readdir } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 
 import { isFileStem, numberedPath, readPlainText } from '../../platform/files';
@@ -17,7 +16,8 @@ import { indexNow, moveFile } from '../vault/notes/note-files';
 import { editProperties, newNote } from '../vault/notes/note-properties';
 import { readTags } from '../vault/notes/note-tags';
 import { writeNewNote } from '../vault/notes/write-new-note';
-import { canvasPath, getCanvasDir, readCanvasFile, writeCanvasFile } from './canvas-file';
+import { catchUpWithChanges } from '../vault/open-index';
+import { canvasPath, getCanvasDir, readCanvasFile, readCanvasFiles, writeCanvasFile } from './canvas-file';
 import { type CanvasNote, findNote, notePathFor, rememberNote } from './canvas-note';
 import { getCanvasVersions, getVersionContent, saveVersionSnapshot } from './canvas-versions';
 
@@ -182,6 +182,7 @@ export const publishCanvas = (
     await requireSeen(folder, canvas.id, canvas.content); // the agent may mean another one
     const wanted = notePathFor(canvas.meta.title, targetFolder);
     const asked = pathInVault(dirname(wanted));
+    if (!note) await catchUpWithChanges(); // a note that was moved away from this path just now is none of its moves
     const now = new Date().toISOString();
     if (!note) {
       const path = await saveAsNote(wanted, canvas, now);
@@ -220,10 +221,7 @@ async function moveTo(folder: string, note: string): Promise<string> {
 
 /** The newest canvas last. */
 export async function listCanvases(conversationId: string): Promise<CanvasRecord[]> {
-  const folder = await getCanvasDir();
-  const names = (await readdir(folder)).filter((name) => name.endsWith('.md'));
-  const stored = await Promise.all(names.map((name) => readCanvasFile(folder, basename(name, '.md'))));
-  const own = stored.filter((canvas) => canvas !== null).filter(isOf(conversationId));
+  const own = (await readCanvasFiles(await getCanvasDir())).filter(isOf(conversationId));
   const opened = await Promise.all(own.map(withPresentText));
   return opened
     .map(({ canvas }) => canvas)

@@ -389,8 +389,23 @@ test('a canvas never takes the note of another one that was saved under the same
   expect(await update('may')).toMatchObject({ status: 'draft' });
   expect(readBody(read('Plan.md'))).toBe('june');
 
-  putFiles(vault, { 'Plan.md': read('Plan.md').replace(/created: .*/, 'created: 3 June 2026') });
+  putFiles(vault, { 'Plan.md': read('Plan.md').replace(/created: .*/, 'created: 2026-06-03T09:00:00.000Z') });
   expect(await update('june')).toMatchObject({ status: 'published' });
+});
+
+test('a report stays its own note when the agent has filed the one before right before it was saved', async () => {
+  vi.useRealTimers();
+  await initVaultIndexer();
+  onTestFinished(closeVaultIndexer);
+  for (const identifier of ['may', 'june', 'july']) {
+    await create({ title: 'Report', identifier, conversationId: identifier, content: identifier });
+    await call(by(identifier, publishCanvasTool), { identifier });
+    renameSync(join(vault, 'Report.md'), join(vault, `${identifier}.md`));
+  }
+  for (const identifier of ['may', 'june', 'july']) {
+    await call(by(identifier, updateCanvasTool), { identifier, content: `${identifier} 2` });
+    expect(readBody(read(`${identifier}.md`))).toBe(`${identifier} 2`);
+  }
 });
 
 test('a record from elsewhere leads to no note outside the vault', async () => {

@@ -109,8 +109,8 @@ export function createNoteWriter(db: NoteDatabase): NoteWriter {
   const nextMove = db.prepare<[string, number], Move>(
     'SELECT number, new_path FROM note_moves WHERE old_path = ? AND left_after >= ? ORDER BY number LIMIT 1',
   );
-  const lastNumberBefore = db
-    .prepare<[number], number>('SELECT coalesce(max(number), 0) FROM note_moves WHERE moved_at < ?')
+  const lastNumberAt = db
+    .prepare<[number], number>('SELECT coalesce(max(number), 0) FROM note_moves WHERE moved_at <= ?')
     .pluck();
 
   /**
@@ -160,7 +160,7 @@ export function createNoteWriter(db: NoteDatabase): NoteWriter {
     remove: db.transaction((paths: string[]) => paths.forEach(remove)),
     addMove: (oldPath, newPath) => void putMove.run(oldPath, newPath, Date.now(), lastNumber.get()),
     findMoved(path, since) {
-      let move = since === undefined ? lastMove.get(path) : nextMove.get(path, lastNumberBefore.get(since)!);
+      let move = since === undefined ? lastMove.get(path) : nextMove.get(path, lastNumberAt.get(since)!);
       let place: string | undefined;
       for (; move; move = nextMove.get(place, move.number)) place = move.new_path;
       return place;
