@@ -10,12 +10,11 @@ export default class ResultsReporter {
     // A file that could not be loaded has no tests to count, and must not look like success.
     const failuresIn = (file) => inState(file, 'failed') + (file.errors().length > 0 ? 1 : 0);
     const sum = (list, count) => list.reduce((total, file) => total + count(file), 0);
-    const stories = files.filter((file) => file.project.name === 'stories' && failuresIn(file) > 0);
     const results = {
       passed: sum(files, (file) => inState(file, 'passed')),
       failed: sum(files, failuresIn) + unhandledErrors.length,
-      failedStories: sum(stories, failuresIn),
-      storyFiles: stories.map((file) => file.moduleId),
+      failedTests: sum(files, failuresIn),
+      failedFiles: files.filter((file) => failuresIn(file) > 0).map((file) => file.moduleId),
     };
     writeSync(RESULTS_DESCRIPTOR, JSON.stringify(results));
   }

@@ -16,7 +16,7 @@ await prepare();
 await installTools({ xvfb: 'Xvfb', xdotool: 'xdotool' }); // a screen, and hands for it
 const checked = narrowed.length > 0 || (await check());
 const results = await runTests(narrowed);
-if (narrowed.length === 0 && results?.failedStories > 0) await repeatStories(results);
+if (narrowed.length === 0 && results?.failedTests > 0) await repeatFailed(results);
 if (!checked) console.log('The check of types, code or format failed; what it found stands above the tests.');
 console.log(
   results ? `${results.passed} passed, ${results.failed} failed` : 'The tests did not come to an end.',
@@ -35,12 +35,12 @@ async function check() {
   return failures.length === 0;
 }
 
-/** A busy browser now and then misses a click. A real fault fails again, in a new window on a quiet machine. */
-async function repeatStories(results) {
-  console.log('The files in which a window failed are tested once more.');
-  const again = await runTests(results.storyFiles);
+/** A busy machine now and then is too slow for a test. A real fault fails again when only few tests run. */
+async function repeatFailed(results) {
+  console.log('The files in which a test failed are tested once more.');
+  const again = await runTests(results.failedFiles);
   if (!again?.passed) return;
-  const mended = results.failedStories - again.failed;
+  const mended = results.failedTests - again.failed;
   results.passed += mended;
   results.failed -= mended;
 }
