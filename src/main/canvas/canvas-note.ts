@@ -43,8 +43,9 @@ export async function findNote({ id, meta }: CanvasRecord): Promise<CanvasNote |
   );
   const before = place && safeJoinVault(getVaultPath(), place);
   if (!before || !savedAt || savedAt < meta.updatedAt) return undefined;
-  if ((await createdIn(before)) === meta.createdAt) return { path: before, folder: folder ?? '' };
-  if (!existsSync(before)) await catchUpWithChanges(); // right after a start the index cannot tell yet where it is now
+  const isThere = existsSync(before);
+  if (isThere && (await createdIn(before)) === meta.createdAt) return { path: before, folder: folder ?? '' };
+  if (!isThere) await catchUpWithChanges(); // right after a start the index cannot tell yet where it is now
   const path = (await findMovedNote(before, Date.parse(savedAt))) ?? before; // another note may have its name by now
   return existsSync(path) && !(await isOfOther(path, meta)) ? { path, folder: folder ?? '' } : undefined;
 }

@@ -158,8 +158,8 @@ test('the tracing server learns the tokens of all calls of a question, and those
   });
   await say('Read all');
   await getLangfuseBuffer().flush();
-  const { batch } = JSON.parse(server.requests[0]?.body ?? '') as { batch: LangfuseEvent[] };
-  expect(batch.flatMap(({ body }) => body.usageDetails ?? [])).toMatchObject([
+  const events = server.requests.flatMap(({ body }): LangfuseEvent[] => JSON.parse(body).batch);
+  expect(events.flatMap(({ body }) => body.usageDetails ?? [])).toMatchObject([
     { input: 2000, output: 20, total: 2020 }, // the sub-agent ends first
     { input: 3000, output: 30, total: 3030 },
   ]);

@@ -32,7 +32,7 @@ test('a note keeps its creation date when its file is replaced, moved or renamed
   const { db, writer, write, file, put, move } = openVault({ 'Inbox/plan.md': 'Plan', 'Projects/a.md': 'A' });
   const dates = () =>
     db.prepare("SELECT path, created_at FROM notes WHERE path <> 'Projects/a.md'").raw().all();
-  const old = new Date('2020-01-01T12:00:00Z');
+  const old = new Date(2020, 0, 1, 12);
   const today = dates()[0];
   utimesSync(file('Inbox/plan.md'), old, old);
   write('Inbox/plan.md');
@@ -102,23 +102,24 @@ test('a deleted note is not taken for its copy, nor for a new one that gets its 
   expect(writer.findMoved('Plan.md')).toBeUndefined();
 });
 
-test('on a memory stick, which numbers its files anew each time, no note is taken for its neighbour', () => {
-  const vault = makeVault({ 'a.md': 'A', 'b.md': 'B', 'c.md': 'C' });
-  const db = openNoteDatabase(join(vault, 'index.db'));
-  onTestFinished(() => void db.close());
-  const writer = createNoteWriter(db);
-  const birthtimeMs = 1_798_992_987_450; // FAT counts tens of milliseconds, in which many notes are copied
+test.each([
+  ['but not on a memory stick, which numbers all of them anew each time', 1_798_992_987_450, undefined],
+  ['also when its creation time was set back to a whole second, as on a Mac', 1_798_992_987_450.5, 'b.md'],
+])('a file is known by its number, %s', (_, ctimeMs, found) => {
+  const { writer, file } = openVault({});
+  const birthtimeMs = 1_798_992_987_000;
   const mount = (firstNumber: number, paths: string[]) =>
     writer.write(
       paths.map((path, index) => {
-        const stats = Object.assign(statSync(join(vault, path)), { ino: firstNumber + index, birthtimeMs });
-        return readNote(join(vault, path), path, stats);
+        const stats = { ino: firstNumber + index, birthtimeMs, ctimeMs };
+        return readNote(file(path), path, Object.assign(statSync(file(path)), stats));
       }),
     );
+  putFiles(file(''), { 'a.md': 'A', 'b.md': 'B', 'c.md': 'C' });
   mount(1004, ['a.md', 'b.md', 'c.md']);
   mount(1005, ['a.md', 'b.md']);
   writer.remove(['c.md']);
-  expect(writer.findMoved('c.md')).toBeUndefined();
+  expect(writer.findMoved('c.md')).toBe(found);
 });
 
 test('of a huge note the index keeps name, dates and the beginning', () => {

@@ -28,11 +28,11 @@ const wholeMilliseconds = ({ mtimeMs }: Stats): number => Math.floor(mtimeMs);
 
 /**
  * Identity of a file, which stays the same when it is renamed or moved. A new file may get the inode of a deleted one, and is
- * told from it by its creation time. Null on disks without creation times, and on memory sticks: FAT and exFAT count tens of
- * milliseconds, and number all files anew each time they are mounted.
+ * told from it by its creation time. Null on disks without creation times, and on memory sticks: FAT and exFAT number all files
+ * anew each time they are mounted. They count in tens of milliseconds, which `ctimeMs` shows: no program can set it.
  */
-const fileIdOf = ({ ino, birthtimeMs }: Stats): string | null =>
-  birthtimeMs % 10 ? `${ino}/${birthtimeMs}` : null;
+const fileIdOf = ({ ino, birthtimeMs, ctimeMs }: Stats): string | null =>
+  birthtimeMs && ctimeMs % 10 ? `${ino}/${birthtimeMs}` : null;
 
 /**
  * Tells whether a file has changed since it was indexed. The time alone is not enough: a copied, unpacked or restored

@@ -59,8 +59,8 @@ export class VaultIndexer implements NoteLookup {
   }
 
   /**
-   * Updates a note in the index if its modification time has changed, or always with `force`. A missing file is
-   * ignored, because `deleteNote` handles it.
+   * Updates a note in the index if its file has changed, or always with `force`. A missing file is ignored, because
+   * `deleteNote` handles it.
    */
   upsertNote(path: string, force = false): Promise<void> {
     return this.#rebuildIfDamaged(() => this.#thread.ask('upsert', inVault(path), force));
