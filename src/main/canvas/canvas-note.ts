@@ -50,7 +50,7 @@ export async function findNote({ id, meta }: CanvasRecord): Promise<CanvasNote |
   return existsSync(path) && !(await isOfOther(path, meta)) ? { path, folder: folder ?? '' } : undefined;
 }
 
-/** Any other creation time may come from a program that has written the properties anew. */
+/** By its creation time. One that no canvas has may come from a program that has written the properties anew. */
 async function isOfOther(note: string, { createdAt }: CanvasMeta): Promise<boolean> {
   const created = await createdIn(note);
   if (!created || created === createdAt) return false;

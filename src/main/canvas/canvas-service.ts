@@ -182,7 +182,7 @@ export const publishCanvas = (
     await requireSeen(folder, canvas.id, canvas.content); // the agent may mean another one
     const wanted = notePathFor(canvas.meta.title, targetFolder);
     const asked = pathInVault(dirname(wanted));
-    if (!note) await catchUpWithChanges(); // a note that was moved away from this path just now is none of its moves
+    if (!note) await catchUpWithChanges(); // or the move of a note that has just left this path would count as its own
     const now = new Date().toISOString();
     if (!note) {
       const path = await saveAsNote(wanted, canvas, now);
